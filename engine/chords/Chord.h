@@ -1,0 +1,39 @@
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <string>
+#include <string_view>
+
+/// A chord as a value: root 0 (C) to 11 or -1 for none, type 0 to 33, bass 0 to 11 or -1 for none of its own.
+struct CChord {
+    static constexpr int32_t types = 34;
+
+    int32_t root = -1;
+    int32_t type = 0;
+    int32_t bass = -1;
+
+    bool operator==(const CChord&) const = default;
+    explicit operator bool() const { return root >= 0 && root < 12; }
+
+    /// Reads "Am7/G". Without a root at the text's very start there is no chord.
+    static CChord Read(std::string_view text);
+
+    /// "Am7/G", or "none".
+    std::string Name() const;
+
+    /// Semitones above the root, some of them above the octave.
+    std::span<const int8_t> Tones() const;
+
+    /// "m7" for type 10; empty for a major chord and an impossible type.
+    static std::string_view TypeName(int32_t type);
+};
+
+/// "C" to "B" for 0 to 11, else empty.
+std::string_view RootName(int32_t root);
+
+/// "C5" for key 60; empty outside 0 to 127.
+std::string NoteName(int32_t key);
+
+/// The key of a note name such as "Eb5" or "D#5"; -1 for any other text.
+int32_t NoteNumber(std::string_view name);

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+/// A destination that is open. Sending never waits.
+struct OutPort {
+    virtual ~OutPort() = default;
+    virtual void Send(const uint8_t* data, int size) noexcept = 0;
+};
+
+/// A source that is open; it closes when this goes.
+struct InPort {
+    virtual ~InPort() = default;
+};
+
+/// The system's MIDI ports and the software synthesizer, or a test's.
+struct PortLayer {
+    using Received = std::function<void(const uint8_t* data, int size)>;
+
+    virtual ~PortLayer() = default;
+    virtual std::vector<std::string> Destinations() = 0;  // without "None" and the synthesizer
+    virtual std::vector<std::string> Sources() = 0;
+    virtual std::unique_ptr<OutPort> OpenOut(int index) = 0;  // null when it fails
+    virtual std::unique_ptr<InPort> OpenIn(int index, bool timing, Received received) = 0;
+    virtual std::unique_ptr<OutPort> OpenSynth() = 0;  // null when there is no sound
+};

@@ -1,0 +1,79 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "chords/Chord.h"
+#include "sequence/MidiSequence.h"
+
+/// How one track of a part follows the chord.
+struct CStyleTrack {
+    int32_t destination = -1;  // channel 0 to 15 on which it plays, -1 when the part doesn't use it
+    std::string name;
+    int32_t editable = 1;             // as in the file: 1 a keyboard may not edit it
+    uint16_t roots = 0x0FFF;          // bit r: plays on chord root r
+    uint64_t types = 0x3FFFFFFFFULL;  // bit t: plays on chord type t
+    bool drum = false;
+    int32_t sourceRoot = 0, sourceType = 2;  // the chord that it was recorded on
+    int32_t ntr = 0;                         // 0 root transposed, 1 root fixed
+    int32_t ntt = 2;                         // 0 bypass, 1 melody, 2 chord, 3 bass, 4 melodic minor, 5 harmonic minor
+    int32_t highKey = 6;
+    int32_t lowNote = 0, highNote = 127;
+    int32_t retrigger = 0;  // 0 stop, 1 pitch shift, 2 to root, 3 retrigger, 4 to root
+
+    /// The settings of track t when nothing says otherwise.
+    static CStyleTrack Default(int32_t track);
+    bool operator==(const CStyleTrack&) const = default;
+};
+
+enum class PartKind { Control = -1, Main, Fill, Intro, Ending, Break };
+
+/// A variation. Part 0 of every style is the control area with the initial settings.
+struct CStylePart {
+    std::string name;
+    PartKind kind = PartKind::Control;
+    int32_t letter = -1, target = -1;  // A to D = 0 to 3; a fill or break leads to its target
+    int32_t firstTick = 0;
+    int32_t bars = 1;
+    int32_t marker = 0;  // event that starts it
+    std::array<CStyleTrack, 16> tracks;
+};
+
+/// A channel message of a pattern as it sounds over a chord.
+struct StyleMessage {
+    int32_t status, data1, data2;
+    bool drums;           // the live transposition leaves it alone
+    int32_t muteChannel;  // whose mute flag counts
+};
+
+/// A style: a sequence with parts and tracks. Its undo copies have a ring of their own.
+class CStyle : public CMidiSequence {
+public:
+    CStyle();
+
+    const std::vector<CStylePart>& Parts() const { return parts_; }
+    int32_t PartNamed(std::string_view name) const;  ///< -1 none
+    int32_t PartAt(int32_t tick) const;
+    int32_t BestPart(PartKind kind, int32_t letter,
+                     int32_t target = -1) const;  ///< that one, else the nearest; -1 none of the kind
+    int32_t FirstTick(int32_t part) const;
+    int32_t LastTick(int32_t part) const;
+
+    /// After an edit: parts follow their markers again, derived values are computed.
+    void Finish();
+
+    /// One event over one chord, without memory. False when it is silent. Allocates nothing.
+    bool Message(int32_t eventId, const CChord& chord, StyleMessage& message) const noexcept;
+
+    bool ReadFile(std::span<const uint8_t> data);
+    std::shared_ptr<CMidiSequence> Copy() const override;
+    int32_t PartFirstTick(int32_t tick) const override { return FirstTick(PartAt(tick)); }
+    int32_t PartLastTick(int32_t tick) const override { return LastTick(PartAt(tick)); }
+
+private:
+    std::vector<CStylePart> parts_;
+};
