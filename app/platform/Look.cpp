@@ -1,6 +1,7 @@
 #include "platform/Look.h"
 
 #include <QApplication>
+#include <QFontDatabase>
 #include <QLabel>
 #include <QMainWindow>
 #include <QStyleOption>
@@ -59,6 +60,24 @@ void SetLook() {
     font.setFamilies({"Liberation Sans", "Arimo", "Arial", "Helvetica"});
     font.setPixelSize(13);
     QApplication::setFont(font);
+}
+
+QFont TextFont(const QString& family, int size, bool bold) {
+    QFont font = QApplication::font();
+    const bool fixedPitch = family.startsWith("Courier");
+    if (fixedPitch)
+        font.setFamilies({"Liberation Mono", "Cousine", "Courier New", "Courier"});
+    else if (QFontDatabase::hasFamily(family) && family != "Arial")
+        font.setFamilies({family});
+    if (fixedPitch && !QFontInfo(font).fixedPitch()) font = QFontDatabase::systemFont(QFontDatabase::FixedFont);
+    font.setPixelSize(size > 0 ? size : QApplication::font().pixelSize());
+    font.setBold(bold);
+    return font;
+}
+
+void ShowWaitPointer(bool wait) {
+    while (QApplication::overrideCursor()) QApplication::restoreOverrideCursor();
+    if (wait) QApplication::setOverrideCursor(Qt::WaitCursor);
 }
 
 void Place(QWidget* control, QRect place) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QFont>
 #include <QProxyStyle>
 #include <QRect>
 
@@ -21,6 +22,13 @@ public:
 
 /// Style, colours and text of all forms, the same on every desktop. Call it once, before the first window.
 void SetLook();
+
+/// A font as the forms name it: a family, and a size in pixels. Size 0 is that of all controls, and so is a family that
+/// this machine doesn't have.
+QFont TextFont(const QString& family, int size, bool bold = false);
+
+/// Shows the wait pointer over all windows, or takes it away.
+void ShowWaitPointer(bool wait);
 
 /// Puts a control at its place in the form. The place counts from the form's own corner, also for a control in a group
 /// box or on a tab page; the group box gets its place first.
