@@ -5,6 +5,21 @@
 #include <QLabel>
 #include <QMainWindow>
 #include <QStyleOption>
+#include <QTabBar>
+#include <QTabWidget>
+
+namespace {
+
+/// Where the pages of a tab panel will stand. Qt puts them there only when the window is shown.
+QPoint PageCorner(const QTabWidget& tabs) {
+    QStyleOptionTabWidgetFrame frame;
+    frame.initFrom(&tabs);
+    frame.tabBarSize = tabs.tabBar()->sizeHint();
+    frame.lineWidth = tabs.style()->pixelMetric(QStyle::PM_DefaultFrameWidth, nullptr, &tabs);
+    return tabs.style()->subElementRect(QStyle::SE_TabWidgetTabContents, &frame, &tabs).topLeft();
+}
+
+}  // namespace
 
 FormStyle::FormStyle() : QProxyStyle("Fusion") {}
 
@@ -85,7 +100,8 @@ void Place(QWidget* control, QRect place) {
         place.adjust(0, -1, 0, 1);  // else a "g" loses its last row
     const QWidget* parent = control->parentWidget();
     while (parent && !parent->isWindow() && !qobject_cast<QMainWindow*>(parent->parentWidget())) {
-        place.translate(-parent->pos());
+        const auto* tabs = qobject_cast<QTabWidget*>(parent->parentWidget());
+        place.translate(tabs ? -PageCorner(*tabs) : -parent->pos());
         parent = parent->parentWidget();
     }
     control->setGeometry(place);

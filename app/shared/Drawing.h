@@ -1,0 +1,16 @@
+#pragma once
+
+#include <QColor>
+#include <QString>
+
+class QPainter;
+
+namespace GlobalStuff {
+
+/// Fills a rectangle and gives it a sunken frame of two pixels.
+void DrawRect(QPainter& painter, int x, int y, int width, int height, const QColor& colour);
+
+/// Writes one line in the middle of a box, y being its baseline. A text that is too long ends in "…".
+void DrawStringCentered(const QString& text, QPainter& painter, int x, int y, int width);
+
+}  // namespace GlobalStuff
