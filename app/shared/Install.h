@@ -1,0 +1,9 @@
+#pragma once
+
+namespace GlobalStuff {
+
+/// Fills the user data folder with the edition's styles, songs and settings, if it has no configuration file yet. Files
+/// that are already there stay.
+void FirstSessionInstall();
+
+}  // namespace GlobalStuff

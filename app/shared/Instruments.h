@@ -1,0 +1,49 @@
+#pragma once
+
+#include <QString>
+#include <cstdint>
+#include <vector>
+
+struct CBank {
+    QString BankName;
+    int32_t Msb = 0;
+    int32_t Lsb = 0;
+    bool Deleted = false;  // not written to the file, nor are its patches
+    int32_t BankNr = -1;   // Msb * 128 + Lsb; -1 without a number
+};
+
+struct CPatch {
+    QString PatchName;
+    int32_t BankNr = 0;  // that of its bank
+    int32_t PatchNr = 0;
+    bool Deleted = false;
+    int32_t BankIndex = 0;  // in InsBank
+};
+
+namespace GlobalStuff {
+
+// The names of the user's instruments. Entries are marked as deleted, never taken out.
+inline std::vector<CBank> InsBank;      // up to 1001
+inline std::vector<CPatch> InsPatches;  // up to 10001
+inline constexpr int32_t GmBank = 0;    // whose names stand in for those that a bank doesn't have
+
+/// Replaces the lists with those of an instrument definition file. When it can't be read, they stay as they are; the
+/// user is told why.
+bool LoadIns(const QString& file);
+
+/// Writes the lists. When that fails, the old file stays and the user is told why.
+bool SaveIns(const QString& file);
+
+/// "C5" for 60.
+QString NoteName(int32_t note);
+
+/// The name of an instrument, empty when there is none. A bank of -1 is any.
+QString InstrumentName(int32_t msb, int32_t lsb, int32_t program);
+
+/// "36 Bass Drum 1".
+QString PercussionName(int32_t note);
+
+/// The name of multi-voice 0 to 499; "none" for -1.
+QString MultiVoiceName(int32_t multiVoice);
+
+}  // namespace GlobalStuff

@@ -1,0 +1,60 @@
+#pragma once
+
+#include <QByteArray>
+#include <array>
+#include <cstdint>
+
+/// A copy of the settings of one style track, read from the engine and written back.
+struct CTrack {
+    int32_t StyleId = 0;  // the style's slot
+    int32_t PartNr = 0;   // the variation; 0 is the control area
+    int32_t TrackNr = 0;  // 0 to 15
+
+    QByteArray Name;  // up to 31 bytes
+    bool Editable = false;
+    std::array<bool, 12> NoteMute{};   // true: plays on chords with this root
+    std::array<bool, 34> ChordMute{};  // true: plays on chords of this type
+    int32_t ChordNote = -1;            // the chord in which it was recorded
+    int32_t ChordType = -1;
+    int32_t Ntr = -1;
+    int32_t Ntt = -1;
+    int32_t HighKey = -1;
+    int32_t NoteLowLimit = -1;
+    int32_t NoteHighLimit = -1;
+    int32_t RetriggerRule = -1;
+    int32_t DestChan = -1;  // 0 to 15; -1: the track is not in use
+    bool DrumTrack = false;
+
+    void GetTrack(int32_t style, int32_t part, int32_t track);
+
+    /// Makes no undo step.
+    void SetTrack() const;
+};
+
+namespace GlobalStuff {
+
+/// The variation that the style editor shows. The editor keeps it up to date.
+struct CEditedPart {
+    int32_t PartNr = 1;
+    int32_t PartOffset = 0;  // in bars from the start of the style
+    int32_t PartLength = 0;  // in bars
+    bool bSimple = false;    // one row a channel instead of one a track
+};
+inline CEditedPart EditedPart;
+
+/// Gives a track that is not in use the default settings.
+void StyleTrackDefault(int32_t style, int32_t part, int32_t track);
+
+// In the style editor's simple view a row is a channel, for which one of the part's tracks stands. Part -1 is the
+// variation that the editor shows. Everywhere else rows are tracks, and both functions give back their argument.
+
+/// The track that stands for a channel, or -1.
+int32_t SimpleChanToTrack(int32_t part, int32_t channel);
+
+/// The channel on which a track is shown, or -1.
+int32_t SimpleTrackToChan(int32_t part, int32_t track);
+
+/// Whether several tracks share the row's channel, each for some chords.
+bool IsAlternate(int32_t row);
+
+}  // namespace GlobalStuff
