@@ -4,12 +4,13 @@
 #include <QString>
 #include <cstdint>
 
-class QListWidget;
-
 // Texts of songs are bytes. Here they become readable, and back.
 namespace GlobalStuff {
 
 inline bool Unicode = true;  // lyrics and texts of songs are UTF-8, else Windows ANSI
+
+/// Bytes whose code page nobody names: UTF-8 if they are valid, else Windows ANSI.
+QString Decode(const QByteArray& text);
 
 /// A song's text as characters. What isn't valid UTF-8 is taken for Windows ANSI in either setting.
 QString Encode(const QByteArray& text);
@@ -29,9 +30,5 @@ QString PlusMinString(int32_t number);
 
 /// For captions, where a single "&" marks the key.
 QString DoubleAmpersand(const QString& text);
-
-/// Appends the functions that a live key or a MIDI message can perform, in groups. A row's number is its Qt::UserRole
-/// data, -1 for headings and 100 + n for multi-voice n.
-void PopulateFunctionList(QListWidget& list, bool withMultiVoices);
 
 }  // namespace GlobalStuff

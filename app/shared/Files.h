@@ -1,0 +1,20 @@
+#pragma once
+
+#include <QByteArray>
+#include <QString>
+#include <optional>
+
+// Files are read and written whole. When that fails, the user is told which file it was and why; kind says what the
+// message calls it, such as "style".
+namespace GlobalStuff {
+
+/// Reads regular files only: a name out of a song may be that of a device.
+std::optional<QByteArray> ReadFile(const QString& kind, const QString& file);
+
+/// The file changes at once or not at all: an old one stays until the new one is on the disk.
+bool WriteFile(const QString& kind, const QString& file, const QByteArray& data);
+
+/// For a file that was read but makes no sense.
+void TellNotLoaded(const QString& kind, const QString& file, const QString& reason);
+
+}  // namespace GlobalStuff

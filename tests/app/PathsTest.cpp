@@ -1,0 +1,42 @@
+#include <gtest/gtest.h>
+
+#include "shared/Paths.h"
+
+using GlobalStuff::FileExtension;
+using GlobalStuff::FileNameCorrectedExtension;
+
+TEST(Paths, AreTakenApart) {
+    EXPECT_EQ(GlobalStuff::PathWithSeparator(" "), "");
+    EXPECT_EQ(GlobalStuff::PathWithSeparator("/Songs"), "/Songs/");
+    EXPECT_EQ(GlobalStuff::PathWithSeparator("/Songs/"), "/Songs/");
+    EXPECT_EQ(GlobalStuff::FolderPath("/Songs/a.mid"), "/Songs/");
+    EXPECT_EQ(GlobalStuff::FolderPath("a.mid"), "");
+    for (const char* path : {"Disk\\Styles\\Pop.sty", "Disk:x/Pop.sty", "/Styles/Pop.sty", "Pop.sty"})
+        EXPECT_EQ(GlobalStuff::CleanFileName(path), "Pop.sty");
+    EXPECT_EQ(GlobalStuff::StripFileType("a.b.sty"), "a.b");
+    EXPECT_EQ(GlobalStuff::StripFileType("song"), "song");
+    EXPECT_EQ(GlobalStuff::StripFileType(".mid"), "");
+}
+
+TEST(Paths, HaveExtensions) {
+    EXPECT_EQ(FileExtension("SONG.MID"), "mid");
+    EXPECT_EQ(FileExtension("x.midi"), "midi");
+    EXPECT_EQ(FileExtension("b.mi"), "");
+    EXPECT_EQ(FileExtension("abcdefg"), "");
+
+    struct Case {
+        const char *typed, *corrected;
+    };
+    const Case cases[] = {
+        {"song", "song.mid"},
+        {"song.kar", "song.kar"},
+        {"song.kar.txt", "song.kar.mid"},
+        {"song.midi", "song.midi.mid"},
+        {"a.b", "a.b.mid"},
+        {"song.mid ", "song.mid"},
+        {"/v1.b/a", "/v1.b/a.mid"},
+        {"/v.kar/sng.txt", "/v.kar/sng.txt"},
+        {"take.1", "take.1.mid"},
+    };
+    for (const Case& one : cases) EXPECT_EQ(FileNameCorrectedExtension(one.typed, ".mid"), one.corrected);
+}
