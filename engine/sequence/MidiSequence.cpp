@@ -178,6 +178,8 @@ void CMidiSequence::Move(int32_t id, int32_t tick) {
     Changed();
 }
 
+std::string CMidiSequence::UndoName() const { return {}; }
+
 void CMidiSequence::Changed() {
     changed_ = true;
     ++changeCount_;

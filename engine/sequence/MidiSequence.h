@@ -10,6 +10,8 @@
 #include <utility>
 #include <vector>
 
+#include "sequence/EventNames.h"
+
 class CMidiSequence;
 
 /// One event. Its id is its place in the store.
@@ -203,12 +205,3 @@ private:
     bool changed_ = false;
     uint32_t changeCount_ = 0;
 };
-
-/// "Note", "Controller" … of a status: the undo description and the event list's type.
-std::string_view EventKindName(int32_t status);
-
-/// "Acoustic Grand Piano" for 0; empty outside 0 to 127.
-std::string_view ProgramName(int32_t program);
-
-/// The standard form of a variation's name, letter case ignored; "none" for any other text.
-std::string_view PartName(std::string_view text);
