@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cctype>
+#include <cstdio>
 
 namespace {
 
@@ -180,4 +181,10 @@ std::string_view PartName(std::string_view text) {
     const auto found = std::find_if(std::begin(partNames), std::end(partNames),
                                     [&](std::string_view name) { return SameLetters(name, text); });
     return found == std::end(partNames) ? "none" : *found;
+}
+
+std::string NoteLengthText(int32_t ticks, int32_t ticksPerQuarter) {
+    char text[30];
+    std::snprintf(text, sizeof text, "%d:%04d ", ticks / ticksPerQuarter, ticks % ticksPerQuarter);
+    return text;
 }

@@ -15,3 +15,6 @@ std::string NumberedProgramName(int32_t program);
 
 /// The standard form of a variation's name, letter case ignored; "none" for any other text.
 std::string_view PartName(std::string_view text);
+
+/// Whole quarter notes and the remaining ticks: "1:0000 ".
+std::string NoteLengthText(int32_t ticks, int32_t ticksPerQuarter);

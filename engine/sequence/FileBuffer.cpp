@@ -20,6 +20,13 @@ int32_t CFileBuffer::Number() {
     return bytes.empty() ? 0 : int16_t(bytes[0] << 8 | bytes[1]);
 }
 
+CFileBuffer::FileChunk CFileBuffer::Chunk() {
+    const auto name = Bytes(4);
+    const uint32_t high = uint16_t(Number()), low = uint16_t(Number());
+    const auto bytes = Bytes(std::min<size_t>(high << 16 | low, Left()));
+    return {{reinterpret_cast<const char*>(name.data()), name.size()}, bytes};
+}
+
 std::span<const uint8_t> CFileBuffer::Block() { return Bytes(uint16_t(Number())); }
 
 std::string_view CFileBuffer::Text() {

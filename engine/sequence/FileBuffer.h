@@ -9,6 +9,12 @@
 /// checks what is left; after a failed one Ok() stays false and all further reads give 0 or nothing.
 class CFileBuffer {
 public:
+    /// A named part of a file.
+    struct FileChunk {
+        std::string_view name;  // four characters
+        std::span<const uint8_t> bytes;
+    };
+
     explicit CFileBuffer(std::span<const uint8_t> bytes) : bytes_(bytes) {}
 
     int32_t Number();                  ///< signed, 16 bits
@@ -16,6 +22,7 @@ public:
     std::span<const uint8_t> Block();  ///< bytes with their length in front
     uint8_t Byte();
     std::span<const uint8_t> Bytes(size_t count);
+    FileChunk Chunk();  ///< a length past the end is cut
 
     bool Ok() const { return ok_; }
     size_t Offset() const { return offset_; }

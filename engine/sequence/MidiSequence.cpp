@@ -1,13 +1,20 @@
 #include "sequence/MidiSequence.h"
 
 #include <algorithm>
+#include <atomic>
+
+#include "sequence/NotePairs.h"
 
 namespace {
 
-auto FindDetails(auto& details, int32_t id) {
+std::atomic<int64_t> pagesInUse{0};
+
+auto DetailsPlace(auto& details, int32_t id) {
     return std::lower_bound(details.begin(), details.end(), id,
                             [](const auto& entry, int32_t wanted) { return entry.first < wanted; });
 }
+
+int32_t HeldTick(int64_t tick) { return int32_t(std::clamp<int64_t>(tick, 0, INT32_MAX)); }
 
 }  // namespace
 
@@ -17,21 +24,43 @@ CMidiSequence::CMidiSequence() {
 }
 
 CMidiSequence::CMidiSequence(const CMidiSequence& other)
-    : ticksPerQuarter(other.ticksPerQuarter),
-      tempo(other.tempo),
-      signature(other.signature),
-      name(other.name),
-      copies(other.copies),
-      styleReleased(other.styleReleased),
-      pages_(other.pages_),
-      signposts_(other.signposts_),
-      size_(other.size_),
-      changed_(other.changed_),
-      changeCount_(other.changeCount_) {}
+    : name(other.name), changed_(other.changed_), changeCount_(other.changeCount_) {
+    CMidiSequence::Restore(other);
+}
 
 CMidiSequence::~CMidiSequence() = default;
 
+std::shared_ptr<CMidiSequence> CMidiSequence::Copy() const {
+    return std::shared_ptr<CMidiSequence>(new CMidiSequence(*this));
+}
+
+void CMidiSequence::Restore(const CMidiSequence& copy) {
+    copy.Signatures();  // readers of a copy on other threads must find them
+    ticksPerQuarter = copy.ticksPerQuarter;
+    tempo = copy.tempo;
+    microseconds_ = copy.microseconds_;
+    signature = copy.signature;
+    styleSection = copy.styleSection;
+    pages_ = copy.pages_;
+    signposts_ = copy.signposts_;
+    timeMap_ = copy.timeMap_;
+    size_ = copy.size_;
+}
+
+void CMidiSequence::Changed() {
+    changed_ = true;
+    ++changeCount_;
+}
+
 // Store
+
+CMidiSequence::Page::Page() { ++pagesInUse; }
+
+CMidiSequence::Page::Page(const Page& other) : events(other.events), details(other.details) { ++pagesInUse; }
+
+CMidiSequence::Page::~Page() { --pagesInUse; }
+
+int64_t CMidiSequence::Memory() { return pagesInUse * int64_t{sizeof(Page)}; }
 
 CMidiSequence::Page& CMidiSequence::Own(int32_t id) {
     auto& page = pages_[uint32_t(id) / pageSize];
@@ -39,16 +68,43 @@ CMidiSequence::Page& CMidiSequence::Own(int32_t id) {
     return *page;
 }
 
+CMidiEvent& CMidiSequence::Write(int32_t id) { return Own(id).events[uint32_t(id) % pageSize]; }
+
+CMidiEvent& CMidiSequence::Edit(int32_t id) {
+    Save(id);
+    CMidiEvent& event = Write(id);
+    if (event.status == SignatureMeta) timeMap_.changes.clear();
+    return event;
+}
+
+void CMidiSequence::Save(int32_t id) {
+    if (!recording_) return steps_.clear();
+    UndoStep& step = steps_.back();
+    if (id < step.size && !step.saved.contains(id)) step.saved.emplace(id, Saved{At(id), FindDetails(id)});
+}
+
+DetailsPtr CMidiSequence::FindDetails(int32_t id) const {
+    const auto& details = pages_[uint32_t(id) / pageSize]->details;
+    const auto found = DetailsPlace(details, id);
+    return found != details.end() && found->first == id ? found->second : nullptr;
+}
+
 const EventDetails& CMidiSequence::Details(int32_t id) const {
     static const EventDetails none;
     const auto& details = pages_[uint32_t(id) / pageSize]->details;
-    const auto found = FindDetails(details, id);
+    const auto found = DetailsPlace(details, id);
     return found != details.end() && found->first == id ? *found->second : none;
 }
 
-void CMidiSequence::SetDetails(int32_t id, DetailsPtr value) {
+void CMidiSequence::SetDetails(int32_t id, DetailsPtr details) {
+    Save(id);
+    WriteDetails(id, std::move(details));
+}
+
+void CMidiSequence::WriteDetails(int32_t id, DetailsPtr value) {
+    if (!value && pages_[uint32_t(id) / pageSize]->details.empty()) return;
     auto& details = Own(id).details;
-    const auto found = FindDetails(details, id);
+    const auto found = DetailsPlace(details, id);
     const bool there = found != details.end() && found->first == id;
     if (value && there) {
         found->second = std::move(value);
@@ -61,44 +117,45 @@ void CMidiSequence::SetDetails(int32_t id, DetailsPtr value) {
 
 int32_t CMidiSequence::Append() {
     // not cleared: half of a large file's loading time would go into it
-    if (uint32_t(size_) % pageSize == 0) pages_.push_back(std::make_shared_for_overwrite<Page>());
+    if (uint32_t(size_) / pageSize == pages_.size()) pages_.push_back(std::make_shared_for_overwrite<Page>());
     return size_++;
 }
 
 int32_t CMidiSequence::NewRecord() {
     const int32_t free = At(1).next;
-    if (!free) {
-        const int32_t id = Append();
-        Write(id) = {.chain = 1};
-        return id;
+    if (free) {
+        Edit(1).next = At(free).next;
+        Save(free);
+        return free;
     }
-    Write(1).next = At(free).next;
-    return free;
+    const int32_t id = Append();
+    Write(id) = {.chain = 1};
+    return id;
 }
 
 void CMidiSequence::Free(int32_t id) {
-    CMidiEvent& event = Write(id);
+    SetDetails(id, nullptr);
+    CMidiEvent& event = Edit(id);
     event.partner = 0;
     event.next = At(1).next;
-    SetDetails(id, {});
-    Write(1).next = id;
+    Edit(1).next = id;
 }
 
 void CMidiSequence::Link(int32_t id, int32_t previous) {
     const int32_t next = At(previous).next;
-    CMidiEvent& event = Write(id);
+    CMidiEvent& event = Edit(id);
     event.previous = previous;
     event.next = next;
     event.chain = 0;
-    Write(previous).next = id;
-    Write(next).previous = id;
+    Edit(previous).next = id;
+    Edit(next).previous = id;
 }
 
 void CMidiSequence::Unlink(int32_t id) {
     const int32_t previous = At(id).previous, next = At(id).next;
-    Write(id).chain = 1;
-    Write(previous).next = next;
-    Write(next).previous = previous;
+    Edit(id).chain = 1;
+    Edit(previous).next = next;
+    Edit(next).previous = previous;
 }
 
 int32_t CMidiSequence::Before(int64_t tick) const {
@@ -137,54 +194,220 @@ void CMidiSequence::SetSignposts(int32_t last, int32_t walked) {
     signposts_.insert(signposts_.erase(from, to), found.begin(), found.end());
 }
 
+void CMidiSequence::SetAllSignposts() {
+    signposts_.clear();
+    int32_t passed = 0;
+    for (int32_t id = First(); id; id = Next(id))
+        if (++passed % stride == 0) signposts_.push_back({At(id).ticks, id});
+}
+
 // Editing
 
 int32_t CMidiSequence::Add(const CMidiEvent& event, std::string_view text) {
+    return AddBehind(Place(std::max(event.ticks, 0)), event, text);
+}
+
+int32_t CMidiSequence::AddBehind(int32_t previous, const CMidiEvent& event, std::string_view text) {
     const int32_t id = NewRecord();
     CMidiEvent& record = Write(id);
     record = event;
     record.ticks = std::max(event.ticks, 0);
     record.partner = 0;
+    record.track = -1;
     record.chain = 1;
-    if (!text.empty()) SetDetails(id, std::make_shared<EventDetails>(EventDetails{.text = std::string(text)}));
-    Link(id, Place(record.ticks));
+    if (!text.empty()) WriteDetails(id, std::make_shared<EventDetails>(EventDetails{.text = std::string(text)}));
+    Link(id, previous);
+    if (recording_ && !steps_.back().event) NameStep(id);
     Changed();
     return id;
 }
 
 int32_t CMidiSequence::AddNote(const CMidiEvent& noteOn, int32_t endTick) {
-    CMidiEvent noteOff = noteOn;
-    noteOff.status = int16_t(noteOn.status - 16);
-    noteOff.ticks = endTick;
-    const int32_t on = Add(noteOn), off = Add(noteOff);
-    Write(on).partner = off;
-    Write(off).partner = on;
-    return on;
+    const int32_t id = Add(noteOn);
+    AddEnd(id, endTick);
+    return id;
+}
+
+void CMidiSequence::AddEnd(int32_t noteOn, int32_t tick) {
+    CMidiEvent noteOff = At(noteOn);
+    noteOff.status = int16_t(noteOff.status - 16);
+    noteOff.ticks = std::max(tick, noteOff.ticks);
+    const int32_t id = Add(noteOff);
+    Edit(noteOn).partner = id;
+    Edit(id).partner = noteOn;
 }
 
 void CMidiSequence::Remove(int32_t id) {
+    const auto style = Details(id).style.lock();
     for (const int32_t gone : {id, At(id).partner}) {
         if (!gone) continue;
         Unlink(gone);
         Free(gone);
     }
+    if (style && styleReleased) styleReleased(style);
     Changed();
 }
 
 void CMidiSequence::Move(int32_t id, int32_t tick) {
     Unlink(id);
-    Write(id).ticks = tick;
-    Link(id, Place(tick));
+    Edit(id).ticks = std::max(tick, 0);
+    Link(id, Place(At(id).ticks));
     Changed();
 }
 
-std::string CMidiSequence::UndoName() const { return {}; }
-
-void CMidiSequence::Changed() {
-    changed_ = true;
-    ++changeCount_;
+void CMidiSequence::MoveBehind(int32_t previous, int32_t id, int32_t tick) {
+    if (previous == id) previous = At(id).previous;
+    Unlink(id);
+    Edit(id).ticks = std::max(tick, 0);
+    Link(id, previous);
+    Changed();
 }
 
-std::shared_ptr<CMidiSequence> CMidiSequence::Copy() const {
-    return std::shared_ptr<CMidiSequence>(new CMidiSequence(*this));
+void CMidiSequence::MoveFrom(int32_t first, int64_t ticks) {
+    if (!ticks) return;
+    for (int32_t id = first; id; id = Next(id)) Edit(id).ticks = HeldTick(At(id).ticks + ticks);
+    SetAllSignposts();
+    Changed();
+}
+
+void CMidiSequence::Change(int32_t id, const CMidiEvent& event) {
+    if (event.value1 != At(id).value1 && Details(id).microseconds) {
+        EventDetails details = Details(id);
+        details.microseconds = 0;
+        SetDetails(id, std::make_shared<EventDetails>(std::move(details)));
+    }
+    CMidiEvent& record = Edit(id);
+    record.status = event.status;
+    record.value1 = event.value1;
+    record.value2 = event.value2;
+    record.value3 = event.value3;
+    if (event.status == SignatureMeta) timeMap_.changes.clear();
+    if (record.partner && IsNote(event.status)) {
+        CMidiEvent& partner = Edit(record.partner);
+        partner.status = int16_t((partner.status & ~15) | (event.status & 15));
+        partner.value1 = event.value1;
+    } else if (record.partner) {
+        Unlink(record.partner);
+        Free(record.partner);
+        record.partner = 0;
+    }
+    Changed();
+}
+
+void CMidiSequence::SetText(int32_t id, std::string_view text) {
+    EventDetails details = Details(id);
+    details.text = text;
+    details.width = details.height = 0;
+    SetDetails(id, std::make_shared<EventDetails>(std::move(details)));
+    Changed();
+}
+
+void CMidiSequence::SetStyle(int32_t id, const std::shared_ptr<CMidiSequence>& style) {
+    const auto old = Details(id).style.lock();
+    if (old == style) return;
+    EventDetails details = Details(id);
+    details.style = style;
+    SetDetails(id, std::make_shared<EventDetails>(std::move(details)));
+    if (old && styleReleased) styleReleased(old);
+    Changed();
+}
+
+void CMidiSequence::SetTextSize(int32_t id, int32_t width, int32_t height) {
+    const auto held = [](int32_t pixels) { return int16_t(std::clamp(pixels, 0, int32_t{INT16_MAX})); };
+    if (Details(id).width == held(width) && Details(id).height == held(height)) return;
+    EventDetails details = Details(id);
+    details.width = held(width);
+    details.height = held(height);
+    WriteDetails(id, std::make_shared<EventDetails>(std::move(details)));
+}
+
+void CMidiSequence::SetTempo(int32_t bpm) {
+    if (bpm < 1 || bpm == tempo) return;
+    tempo = bpm;
+    microseconds_ = 0;
+    Changed();
+}
+
+void CMidiSequence::PairNotes() {
+    NotePairs pairs(*this);
+    for (int32_t id = First(); id;) id = pairs.Pass(id);
+    pairs.End();
+    SetAllSignposts();
+}
+
+std::vector<std::shared_ptr<CMidiSequence>> CMidiSequence::Styles() const {
+    std::vector<std::shared_ptr<CMidiSequence>> styles;
+    for (const auto& page : pages_)
+        for (const auto& [id, details] : page->details) {
+            if (!Holds(id) || At(id).status != StyleEvent) continue;
+            auto style = details->style.lock();
+            if (style && std::find(styles.begin(), styles.end(), style) == styles.end())
+                styles.push_back(std::move(style));
+        }
+    return styles;
+}
+
+// Undo
+
+CMidiSequence::Step CMidiSequence::Record(std::string_view verb, int32_t id) {
+    if (batch_) return {recording_, false};
+    const bool goesOn = id && verb == "Edit" && !steps_.empty() && steps_.back().event == id;
+    if (!goesOn) {
+        steps_.push_back({.name = std::string(verb), .size = size_});
+        if (id) NameStep(id);
+    }
+    return {recording_, true};
+}
+
+CMidiSequence::Step CMidiSequence::RecordMore() { return {recording_, !batch_ && !steps_.empty()}; }
+
+void CMidiSequence::NameStep(int32_t id) {
+    UndoStep& step = steps_.back();
+    const int32_t status = At(id).status;
+    step.event = id;
+    step.name.append(" ").append(EventKindName(status));
+    if (IsChannelMessage(status)) step.name.append(ChannelCaption()).append(std::to_string((status & 15) + 1));
+}
+
+void CMidiSequence::SaveCopy(std::string_view editName) {
+    const auto copy = std::make_shared<UndoCopy>(UndoCopy{std::string(editName), Copy()});
+    copy->sequence->steps_ = std::exchange(steps_, {});
+    recording_ = false;
+    std::erase_if(wholeSteps_, [](const auto& step) { return !step->sequence; });
+    wholeSteps_.push_back(copy);
+    if (copies) copies->Add(copy);
+    Changed();
+}
+
+bool CMidiSequence::Undo() {
+    if (steps_.empty() && (wholeSteps_.empty() || !wholeSteps_.back()->sequence)) return false;
+    const auto styles = Styles();
+    if (!steps_.empty()) {
+        UndoEvents();
+    } else {
+        const auto copy = wholeSteps_.back()->sequence;
+        wholeSteps_.pop_back();
+        Restore(*copy);
+        steps_ = std::move(copy->steps_);
+    }
+    if (styleReleased) std::for_each(styles.begin(), styles.end(), styleReleased);
+    Changed();
+    return true;
+}
+
+void CMidiSequence::UndoEvents() {
+    const UndoStep step = std::move(steps_.back());
+    steps_.pop_back();
+    while (size_ > step.size) WriteDetails(--size_, nullptr);
+    pages_.resize((uint32_t(size_) + pageSize - 1) / pageSize);
+    for (const auto& [id, saved] : step.saved) {
+        Write(id) = saved.event;
+        WriteDetails(id, saved.details);
+    }
+    timeMap_.changes.clear();
+}
+
+std::string CMidiSequence::UndoName() const {
+    if (!steps_.empty()) return steps_.back().name;
+    return wholeSteps_.empty() || !wholeSteps_.back()->sequence ? std::string() : wholeSteps_.back()->name;
 }

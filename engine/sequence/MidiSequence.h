@@ -4,13 +4,16 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <span>
 #include <string>
 #include <string_view>
+#include <unordered_map>
 #include <utility>
 #include <vector>
 
 #include "sequence/EventNames.h"
+#include "sequence/UndoCopies.h"
 
 class CMidiSequence;
 
@@ -35,8 +38,14 @@ struct EventDetails {
 };
 using DetailsPtr = std::shared_ptr<const EventDetails>;
 
-/// The statuses below 0: song data that is no MIDI message.
-enum SongData : int16_t {
+/// Statuses that are no channel message: meta events of files, and below 0 what only this system knows.
+enum EventStatus : int16_t {
+    TextMeta = 1,
+    TrackNameMeta = 3,
+    LyricMeta = 5,
+    MarkerMeta = 6,
+    TempoMeta = 81,
+    SignatureMeta = 88,
     SystemExclusive = -1,
     ChordEvent = -2,
     StyleEvent = -3,
@@ -50,8 +59,15 @@ enum SongData : int16_t {
     GeneratorEvent = -11,
 };
 
+constexpr bool IsChannelMessage(int32_t status) { return status >= 128 && status < 240; }
+constexpr bool IsNote(int32_t status) { return status >= 128 && status < 160; }
+constexpr bool IsNoteOn(int32_t status) { return status >= 144 && status < 160; }
+
 struct TimeSignature {
     int32_t numerator = 4, denominator = 4;
+
+    /// The nearest possible one: numerator 1 to 99; a denominator that is no note value from 1 to 32 becomes 4.
+    TimeSignature Corrected() const;
     bool operator==(const TimeSignature&) const = default;
 };
 
@@ -65,14 +81,17 @@ struct FileOptions {
     std::string_view name;     // of the first track
     int32_t type = 0;          // 0 or 1
     int32_t subType = 0;       // of type 1: 0 a track for each channel, 1 the tracks of the loaded file
-    bool metaSongData = true;  // song data as meta events, not as markers
+    bool metaSongData = true;  // chords and other song data as meta events, not as markers
     int32_t end = 0;           // tick of the end of track when it is later than the last event
 };
 
-/// Whole copies of songs or styles, taken before edits, the newest of all together; one ring for all songs.
-class UndoCopies;
+/// Where a file's tracks end.
+struct FileEnd {
+    int32_t tick = 0;   // latest end of a track
+    size_t offset = 0;  // first byte behind the last track
+};
 
-/// A song: events in time order, bars, and undo. Edits keep links, note pairs, the changed mark and the undo records
+/// A song: events in time order, bars, and undo. Edits keep links, note pairs, the changed mark and the undo steps
 /// right. A copy shares its pages with the original and costs microseconds, so players and undo live on copies.
 /// Belongs to the program's thread; other threads only read copies that no one changes.
 class CMidiSequence {
@@ -89,53 +108,69 @@ public:
     int32_t First() const { return At(0).next; }
     int32_t Last() const { return At(0).previous; }
     int32_t Next(int32_t id) const { return At(id).next; }
-    int32_t FirstAt(int32_t tick) const { return At(Before(tick)).next; }  ///< first event at or after a tick, 0 none
+    int32_t FirstAt(int64_t tick) const { return At(Before(tick)).next; }  ///< first event at or after a tick, 0 none
     int32_t Before(int64_t tick) const;                                    ///< last event before a tick, 0 none
     const EventDetails& Details(int32_t id) const;                         ///< an empty one when it has none
     int32_t Size() const { return size_; }                                 ///< records in the store
 
     // Time
 
-    int32_t ticksPerQuarter = 480;
-    int32_t tempo = 120;      // quarter notes a minute; set through SetTempo
-    TimeSignature signature;  // at tick 0; set through SetSignature
+    int32_t ticksPerQuarter = 480;  // set through SetSignature
+    int32_t tempo = 120;            // quarter notes a minute; set through SetTempo
+    TimeSignature signature;        // unless an event at tick 0 says otherwise; set through SetSignature
     int32_t LastTick() const { return At(Last()).ticks; }
-    int32_t BarAt(int32_t tick) const;
+    int32_t BarAt(int32_t tick) const { return Position(tick).bar; }
     int32_t BarStart(int32_t bar) const;
     BarPosition Position(int32_t tick) const;
     int32_t TickOf(const BarPosition& position) const;  ///< beats and ticks past the end of their bar run on
     TimeSignature SignatureAt(int32_t tick) const;
-    int32_t BarTicks(int32_t tick) const;  ///< length of the bar in force at the tick
-    double BeatTicks(int32_t tick) const;  ///< length of a beat there; beats are cut to ticks once, at their place
-    std::string TimeText(int32_t tick) const;
-    virtual int32_t PartFirstTick(int32_t) const { return 0; }  ///< of the part that holds the tick; songs have one
+    int32_t BarTicks(int32_t tick) const;                            ///< length of a bar in force at the tick
+    double BeatTicks(int32_t tick) const;                            ///< length of a beat there; cut where it is used
+    std::string TimeText(int32_t tick, int32_t firstBar = 1) const;  ///< "12:03:0240"; bars counted from the first one
+    virtual int32_t PartFirstTick(int32_t) const { return 0; }       ///< of the part that holds the tick
     virtual int32_t PartLastTick(int32_t) const { return INT32_MAX; }
 
-    // Texts of an event, as lists and fields show them
+    // Texts of an event, as lists and fields show them. Its time counts from the start of its part.
 
+    std::string EventTimeText(int32_t id) const;
     std::string Value1Text(int32_t id) const;
     std::string Value2Text(int32_t id) const;
     std::string LengthText(int32_t id) const;
 
-    // Undoable editing. Record opens a step; what follows belongs to it until the next one.
+    // Editing. Changes are undone in steps: those made while the result of Record lives are one step, and so is a run
+    // of edits of one event. A change outside of a step takes the steps of events away, since they no longer fit.
 
-    void Record(std::string_view verb, int32_t id, bool join = false);
+    class Step;
+    [[nodiscard]] Step Record(std::string_view verb,
+                              int32_t id = 0);  ///< "Edit", "Delete", or "Add" the next new event
+    [[nodiscard]] Step RecordMore();            ///< goes on with the newest step
+
     int32_t Add(const CMidiEvent& event, std::string_view text = {});  ///< behind all at its tick
-    int32_t AddNote(const CMidiEvent& noteOn, int32_t endTick);
-    void Remove(int32_t id);                           ///< a note goes with its partner
-    void Move(int32_t id, int32_t tick);               ///< this event only, behind all at the tick
+    int32_t AddBehind(int32_t previous, const CMidiEvent& event, std::string_view text = {});
+    int32_t AddNote(const CMidiEvent& noteOn, int32_t endTick);  ///< the note-off gets the same values
+    void AddEnd(int32_t noteOn, int32_t tick);                   ///< the note-off of a note that has none
+    void Remove(int32_t id);                                     ///< a note goes with its partner
+    void Move(int32_t id, int32_t tick);                         ///< this event only, behind all at the tick
+    void MoveBehind(int32_t previous, int32_t id, int32_t tick);
+    void MoveFrom(int32_t id, int64_t ticks);          ///< all from this event on, later or earlier; their order stays
     void Change(int32_t id, const CMidiEvent& event);  ///< values and status; a note's partner follows
     void SetText(int32_t id, std::string_view text);
-    void SetStyle(int32_t id, const std::shared_ptr<CMidiSequence>& style);
-    void SetTextSize(int32_t id, int32_t width, int32_t height);  ///< for the staff; no change of the song
-    void SetTempo(int32_t bpm);
-    void SetSignature(TimeSignature signature, int32_t ticksPerQuarter);
-    void LineUpSignatures();
-    void PairNotes();
+    void SetStyle(int32_t id, const std::shared_ptr<CMidiSequence>& style);  ///< null releases the old one
+    void SetTextSize(int32_t id, int32_t width, int32_t height);             ///< for the staff; no change of the song
+    void SetTempo(int32_t bpm);                                              ///< below 1 changes nothing
+    void PairNotes();         ///< after edits that moved notes: each note has its end, none overlaps one of its key
+    void LineUpSignatures();  ///< after changes of time signatures: they stand on bar lines again
 
-    void SaveCopy(std::string_view name);  ///< the whole sequence as one step
-    bool Undo();                           ///< false when there is nothing to take back
-    std::string UndoName() const;
+    /// Another signature at the start, or another resolution: events keep their bars as far as they can.
+    virtual void SetSignature(TimeSignature signature, int32_t ticksPerQuarter);
+
+    /// Hears of each marker that was added, changed or deleted by hand. The old text is empty for a new one; a deleted
+    /// one no longer stands.
+    virtual void MarkerChanged(int32_t /*id*/, std::string_view /*oldText*/) {}
+
+    virtual void SaveCopy(std::string_view name);  ///< the whole sequence, ahead of an edit that is one step
+    virtual bool Undo();                           ///< false when there is nothing to take back
+    virtual std::string UndoName() const;
     void SetBatch(bool open) { batch_ = open; }  ///< edits of an open batch make no steps
     bool Batch() const { return batch_; }
 
@@ -148,60 +183,125 @@ public:
 
     // Files
 
-    /// Replaces everything by a MIDI file's content. False, and nothing changed, when it can't be read.
-    bool ReadFile(std::span<const uint8_t> data);
+    /// Replaces everything by a MIDI file's content. Nothing, and nothing changed, when it can't be read.
+    std::optional<FileEnd> ReadFile(std::span<const uint8_t> data);
     std::vector<uint8_t> WriteFile(const FileOptions& options) const;
 
     // Copies
 
-    virtual std::shared_ptr<CMidiSequence> Copy() const;  ///< without clipboard and file image
+    /// Without clipboard, file image and undo steps.
+    virtual std::shared_ptr<CMidiSequence> Copy() const;
 
     std::string name;                          // of a live recording
+    std::vector<uint8_t> styleSection;         // CASM bytes behind the tracks of a loaded file
     std::vector<uint8_t> image;                // built for saving
     std::unique_ptr<CMidiSequence> clipboard;  // what was cut or copied
 
-    /// Handed to every new song by the engine.
-    std::shared_ptr<UndoCopies> copies;
+    // Handed to every new sequence by the engine
+
+    std::shared_ptr<UndoCopies> copies;                                        // which bounds all copies
     std::function<void(const std::shared_ptr<CMidiSequence>&)> styleReleased;  // an event let go of its style
 
+    std::vector<std::shared_ptr<CMidiSequence>> Styles() const;  ///< loaded for events that stand here
+    static int64_t Memory();                                     ///< bytes of all events of all sequences
+
 protected:
-    /// Hears of markers that functions add, change or delete; the old text is empty for a new one.
-    virtual void MarkerChanged(int32_t /*id*/, std::string_view /*oldText*/) {}
     CMidiSequence(const CMidiSequence& other);
     CMidiSequence& operator=(const CMidiSequence&) = delete;
+
+    /// Becomes like a copy taken earlier.
+    virtual void Restore(const CMidiSequence& copy);
+    virtual std::string_view ChannelCaption() const { return " Channel "; }
 
 private:
     static constexpr uint32_t pageSize = 512;
     static constexpr int32_t stride = 128;
     struct Page {
+        Page();
+        Page(const Page& other);
+        ~Page();
+
         std::array<CMidiEvent, pageSize> events;
         std::vector<std::pair<int32_t, DetailsPtr>> details;  // by id
     };
     struct Signpost {
         int32_t tick, id;
     };
+    struct Saved {
+        CMidiEvent event;
+        DetailsPtr details;
+    };
+    struct UndoStep {
+        std::string name;
+        int32_t event;                             // whose further edits join it
+        int32_t size;                              // of the store ahead of it
+        std::unordered_map<int32_t, Saved> saved;  // records as they were
+    };
+    struct SignatureChange {
+        TimeSignature signature;
+        int32_t tick, bar;
+    };
+    /// All time signatures, and what they were worked out from.
+    struct TimeMap {
+        int32_t ticksPerQuarter = 0;
+        TimeSignature signature;
+        std::vector<SignatureChange> changes;
+    };
+    class NotePairs;
 
-    // All writing goes through Own, which gives a page that a copy shares a page of its own.
+    // All writing goes through Own, which gives a page that a copy shares a page of its own, and but for loading and
+    // pixel sizes through Edit, which saves the record for undo.
     Page& Own(int32_t id);
-    CMidiEvent& Write(int32_t id) { return Own(id).events[uint32_t(id) % pageSize]; }
+    CMidiEvent& Write(int32_t id);
+    CMidiEvent& Edit(int32_t id);
+    void Save(int32_t id);
+    DetailsPtr FindDetails(int32_t id) const;
+    void WriteDetails(int32_t id, DetailsPtr details);
     void SetDetails(int32_t id, DetailsPtr details);
+    void ReleaseStyle(int32_t id);
 
     int32_t Append();
+    int32_t AppendEvent(const CMidiEvent& event, DetailsPtr details);
     int32_t NewRecord();
     void Free(int32_t id);
     void Link(int32_t id, int32_t previous);
     void Unlink(int32_t id);
+    void NameStep(int32_t id);
+    void UndoEvents();
 
     // Signposts shorten the search for a tick. One counts only while its event stands where it says.
     int32_t Find(int64_t tick, int32_t& walked) const;
     int32_t Place(int32_t tick);
     void SetSignposts(int32_t last, int32_t walked);
-    bool Stands(const Signpost& post) const { return At(post.id).chain == 0 && At(post.id).ticks == post.tick; }
+    void SetAllSignposts();
+    bool Stands(const Signpost& post) const { return Holds(post.id) && At(post.id).ticks == post.tick; }
+
+    const std::vector<SignatureChange>& Signatures() const;
+    const SignatureChange& ChangeAt(int32_t tick) const;
+    void SetResolution(int32_t ticksPerQuarter);
 
     std::vector<std::shared_ptr<Page>> pages_;
     std::vector<Signpost> signposts_;
+    mutable TimeMap timeMap_;  // without changes until asked for
+    std::vector<UndoStep> steps_;
+    std::vector<std::shared_ptr<UndoCopy>> wholeSteps_;  // all older than the steps
     int32_t size_ = 0;
+    int32_t microseconds_ = 0;  // exact length of a quarter note at the start, 0 when the tempo says it all
+    bool recording_ = false;
     bool batch_ = false;
     bool changed_ = false;
     uint32_t changeCount_ = 0;
+};
+
+/// Ends its undo step when it goes.
+class [[nodiscard]] CMidiSequence::Step {
+public:
+    Step(bool& recording, bool on) : recording_(recording), before_(recording) { recording = on; }
+    ~Step() { recording_ = before_; }
+    Step(const Step&) = delete;
+    Step& operator=(const Step&) = delete;
+
+private:
+    bool& recording_;
+    bool before_;
 };

@@ -1,0 +1,90 @@
+#include "sequence/NotePairs.h"
+
+int32_t CMidiSequence::NotePairs::Pass(int32_t id) {
+    const CMidiEvent& event = sequence_.At(id);
+    if (!IsNote(event.status)) return event.next;
+    if (IsNoteOn(event.status) && !event.value2 && !event.partner)
+        sequence_.Edit(id).status = int16_t(event.status - 16);  // as files write note-offs
+    Key& key = keys_[size_t((event.status & 15) * 128 + (event.value1 & 127))];
+    return IsNoteOn(event.status) ? NoteOn(id, key) : NoteOff(id, key);
+}
+
+int32_t CMidiSequence::NotePairs::NoteOff(int32_t id, Key& key) {
+    const int32_t partner = sequence_.At(id).partner;
+    if (partner && partner == key.sounding) {
+        key.sounding = 0;
+    } else if (partner) {  // ahead of its note-on
+        sequence_.Edit(partner).partner = 0;
+        return Drop(id);
+    } else if (key.sounding && !sequence_.At(key.sounding).partner) {
+        Join(key.ended = key.sounding, id);
+        key.sounding = 0;
+    } else if (!key.sounding && key.surplus) {
+        --key.surplus;
+        Drop(sequence_.At(key.ended).partner);
+        Join(key.ended, id);
+    } else {
+        return Drop(id);
+    }
+    return sequence_.Next(id);
+}
+
+int32_t CMidiSequence::NotePairs::NoteOn(int32_t id, Key& key) {
+    if (!key.sounding) {
+        key.surplus = 0;
+    } else if (sequence_.At(key.sounding).ticks == sequence_.At(id).ticks) {
+        const int32_t partner = sequence_.At(id).partner;
+        if (partner) Drop(partner);
+        return Drop(id);
+    } else {
+        EndSounding(key, id);
+    }
+    key.sounding = id;
+    return sequence_.Next(id);
+}
+
+/// The sounding note ends directly before the next one of its key.
+void CMidiSequence::NotePairs::EndSounding(Key& key, int32_t next) {
+    int32_t off = sequence_.At(key.sounding).partner;
+    if (off) {
+        sequence_.Unlink(off);
+    } else {
+        off = NewEnd(key.sounding);
+        ++key.surplus;
+    }
+    sequence_.Edit(off).ticks = sequence_.At(next).ticks;
+    sequence_.Link(off, sequence_.At(next).previous);
+    Join(key.sounding, off);
+}
+
+void CMidiSequence::NotePairs::End() {
+    for (const Key& key : keys_) {
+        if (!key.sounding) continue;
+        const int32_t off = NewEnd(key.sounding), last = sequence_.Last();
+        sequence_.Edit(off).ticks = sequence_.At(last).ticks;
+        sequence_.Link(off, last);
+        Join(key.sounding, off);
+    }
+}
+
+int32_t CMidiSequence::NotePairs::NewEnd(int32_t noteOn) {
+    const int32_t off = sequence_.NewRecord();
+    CMidiEvent event = sequence_.At(noteOn);
+    event.status = int16_t(event.status - 16);
+    event.value2 = 0;
+    event.chain = 1;
+    sequence_.Edit(off) = event;
+    return off;
+}
+
+void CMidiSequence::NotePairs::Join(int32_t noteOn, int32_t noteOff) {
+    sequence_.Edit(noteOn).partner = noteOff;
+    sequence_.Edit(noteOff).partner = noteOn;
+}
+
+int32_t CMidiSequence::NotePairs::Drop(int32_t id) {
+    const int32_t next = sequence_.Next(id);
+    sequence_.Unlink(id);
+    sequence_.Free(id);
+    return next;
+}

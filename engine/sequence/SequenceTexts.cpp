@@ -1,0 +1,85 @@
+// The texts by which lists and fields show an event.
+
+#include "chords/Chord.h"
+#include "sequence/MidiSequence.h"
+
+namespace {
+
+std::string ControllerText(int32_t number) {
+    switch (number) {
+        case 0:
+            return "0-bank select msb";
+        case 1:
+            return "1-modulation";
+        case 7:
+            return "7-volume";
+        case 10:
+            return "10-pan";
+        case 32:
+            return "32-bank select lsb";
+        case 91:
+            return "91-reverb";
+        case 93:
+            return "93-chorus";
+        default:
+            return std::to_string(number);
+    }
+}
+
+std::string_view ChannelVoiceText(int32_t mode) {
+    static constexpr std::string_view modes[] = {"Not enabled",  "Single melody",          "Close harmony",
+                                                 "Wide harmony", "Close and wide harmony", "Left hand (chord area)"};
+    return mode < 0 || mode > 5 ? std::string_view{} : modes[mode];
+}
+
+}  // namespace
+
+std::string CMidiSequence::Value1Text(int32_t id) const {
+    const CMidiEvent& event = At(id);
+    const int32_t value = event.value1;
+    if (IsChannelMessage(event.status)) {
+        switch (event.status >> 4) {
+            case 8:
+            case 9:
+            case 10:
+                return NoteName(value);
+            case 11:
+                return ControllerText(value);
+            case 12:
+                return NumberedProgramName(value);
+            case 14:
+                return std::to_string(value + 128 * event.value2 - 8192);
+            default:
+                return std::to_string(value);
+        }
+    }
+    switch (event.status) {
+        case TempoMeta:
+        case SignatureMeta:
+            return std::to_string(value);
+        case ChordEvent:
+            return CChord{value, event.value2, event.value3}.Name();
+        case ChannelVoiceEvent:
+            return std::string(ChannelVoiceText(value));
+        default:
+            return Details(id).text;
+    }
+}
+
+std::string CMidiSequence::Value2Text(int32_t id) const {
+    const CMidiEvent& event = At(id);
+    const bool hasSecond = event.status == SignatureMeta || (event.status >= 128 && event.status < 192);
+    if (hasSecond) return std::to_string(event.value2);
+    return event.status == ChannelVoiceEvent ? std::to_string(event.value3) : std::string();
+}
+
+std::string CMidiSequence::LengthText(int32_t id) const {
+    const CMidiEvent& event = At(id);
+    if (!IsNoteOn(event.status) || !event.partner) return {};
+    return NoteLengthText(At(event.partner).ticks - event.ticks, ticksPerQuarter);
+}
+
+std::string CMidiSequence::EventTimeText(int32_t id) const {
+    const int32_t tick = At(id).ticks;
+    return TimeText(tick, BarAt(PartFirstTick(tick)));
+}
