@@ -1,5 +1,7 @@
 #pragma once
 
+#include <array>
+#include <atomic>
 #include <cstdint>
 
 class CMidiPort;
@@ -11,10 +13,11 @@ struct LiveMessages {
     virtual void Record(int32_t status, int32_t data1, int32_t data2) noexcept = 0;
 };
 
-/// The way of everything that sounds live: transposed, sent, recorded. Any thread may send.
+/// The way of everything that sounds live: transposed while the live window is in front, sent, recorded. Any thread may
+/// send.
 class MidiMessageOut {
 public:
-    explicit MidiMessageOut(CMidiPort& port) : port_(port) {}
+    MidiMessageOut(CMidiPort& port, const std::atomic<int32_t>& window);
 
     /// Before anything plays; null for none.
     void Use(LiveMessages* live) { live_ = live; }
@@ -24,6 +27,7 @@ public:
 
 private:
     CMidiPort& port_;
+    const std::atomic<int32_t>& window_;
     LiveMessages* live_ = nullptr;
-    int8_t moved_[16][128] = {};  // semitones by which a sounding note was moved
+    std::array<std::array<std::atomic<int16_t>, 128>, 16> sounding_;  // the key that a key sounds as, -1 none
 };

@@ -1,36 +1,71 @@
 #pragma once
 
+#include <atomic>
 #include <cstdint>
+
+#include "ports/ShortLock.h"
 
 /// The one play position and the one playing tempo, shared by the song player and the style player, of which only one
 /// runs at a time. Any thread may call; the lock behind it is held only to copy a few numbers.
+///
+/// Players take the times of their events from here. Times follow from the last change of tempo or place, never from
+/// the moment at which somebody woke up, so lateness doesn't add up.
 class Transport {
 public:
-    /// Claims the transport for a player, at a tick. False while another has it.
+    static constexpr int32_t slowest = 10, fastest = 250;
+
+    // One player at a time
+
+    /// Claims the transport for a player, at a tick. False while another has it, and after Close.
     bool Begin(int32_t tick, int32_t ticksPerQuarter) noexcept;
 
-    /// A player's last step: from here on nothing plays.
+    /// A player's last step: from here on nothing plays. The position stays where it is.
     void End() noexcept;
 
-    bool IsPlaying() const noexcept;
-    void RequestStop() noexcept;
-    bool StopRequested() const noexcept;  ///< cleared by Begin
+    bool IsPlaying() const noexcept { return playing_; }
+    void RequestStop() noexcept { stop_ = true; }
+    bool StopRequested() const noexcept { return stop_; }  ///< cleared by Begin
+    void Close() noexcept;                                 ///< the engine ends: stops the player, lets none begin
 
-    /// Quarter notes a minute, held within 10 to 250. The position goes on from where it is.
+    // Tempo
+
+    /// Quarter notes a minute, held within 10 to 250, from now on. The position goes on from where it is.
     void SetTempo(int32_t bpm) noexcept;
+
+    /// A player reached a change of tempo at this tick, however late it comes to say so.
+    void SetTempo(int32_t bpm, int32_t tick) noexcept;
+
     int32_t Tempo() const noexcept;
+
+    // Place
 
     /// In thousandths of a tick, moving with the clock.
     int64_t Position() const noexcept;
 
-    /// A player sets its own place: the position was `tick` at `time` (the engine's clock, nanoseconds).
+    /// When a tick is due, and the place at a time, on the engine's clock in nanoseconds.
+    int64_t TimeOf(double tick) const noexcept;
+    double TickAt(int64_t time) const noexcept;
+
+    /// The player goes on from another place: `tick` is due at `time`.
     void SetPosition(double tick, int64_t time) noexcept;
 
-    Transport();
-    ~Transport();
-    Transport(const Transport&) = delete;
+    /// The position never shows more than this tick, until the next Begin.
+    void SetEnd(int32_t tick) noexcept;
 
 private:
-    struct State;
-    State* state_;
+    double Tick(int64_t time) const noexcept { return tick_ + double(time - time_) * ticksPerNanosecond_; }
+    int64_t Time(double tick) const noexcept;
+    double Shown() const noexcept;
+    void Anchor(double tick, int64_t time) noexcept;
+    void ApplyTempo(int32_t bpm) noexcept;
+
+    mutable ShortLock lock_;
+    std::atomic<bool> playing_{false}, stop_{false};
+    bool closed_ = false;
+    int32_t tempo_ = 120;
+    int32_t ticksPerQuarter_ = 480;
+    double ticksPerNanosecond_ = 0;
+    double tick_ = 0;  // due at time_
+    int64_t time_ = 0;
+    double end_ = 0;
 };

@@ -10,54 +10,127 @@
 #include <vector>
 
 #include "ports/PortLayer.h"
+#include "ports/ShortLock.h"
+
+/// What a MIDI channel was last sent; -1 for nothing.
+struct ChannelState {
+    int32_t program = -1, msb = -1, lsb = -1;  // the program with the bank that it was chosen from
+    int32_t pressure = -1;
+    int32_t wheel = -1;  // 0 to 16383, 8192 in the centre
+    std::array<int8_t, 120> controllers;
+
+    ChannelState() { controllers.fill(-1); }
+    bool operator==(const ChannelState&) const = default;
+
+    /// Takes note of a channel message. Notes and key pressure change nothing.
+    void Apply(int32_t status, int32_t data1, int32_t data2) noexcept;
+};
 
 /// All MIDI that leaves or reaches the engine. Each of the 16 channels has a destination: 0 none, 1 the software
 /// synthesizer, n system destination n - 2. Sending may be done on any thread and never waits longer than for one
-/// message; opening and choosing ports belong to the program's thread.
+/// message; the rest belongs to the program's thread.
+///
+/// Devices are known by their names, so that they keep their channels when cables change; one that has gone sends
+/// nothing until it is back.
 class CMidiPort {
 public:
-    /// A message from a source, on that source's thread.
-    using Input = std::function<void(int32_t source, std::span<const uint8_t> message)>;
+    static constexpr int32_t none = 0, synth = 1, firstSystem = 2;
+    static constexpr int32_t maxSources = 20;
+
+    /// Takes every message from the open sources, on the source's thread.
+    using Input = std::function<void(std::span<const uint8_t> message)>;
 
     CMidiPort(std::unique_ptr<PortLayer> layer, Input input);
     ~CMidiPort();
 
     // Sending
 
-    /// A channel message as it is; data is held within 0 to 127.
+    /// A channel message as it is; data is held within 0 to 127. A note-off goes where its note began.
     void SendMidiMessage(int32_t status, int32_t data1, int32_t data2) noexcept;
 
-    /// Messages as text: "90 3c 64 f8 ", lower case, a byte every three characters.
+    /// Messages as text, a byte every three characters: "90 3c 64 f8 ".
     void SendMidiData(std::string_view hex) noexcept;
 
     /// A system exclusive message as text, to every open system destination: "F0 7E 7F 09 01 F7 ".
     void SysexMessage(std::string_view hex) noexcept;
 
-    /// Ends every sounding note where it began, the last first, and silences all channels.
+    /// Ends every sounding note, the last first, and silences all channels.
     void AllNotesOff() noexcept;
 
-    /// Whether the channel goes to the software synthesizer.
     bool IsSynth(int32_t channel) const noexcept;
-
-    /// What the channel was last sent; -1 for nothing.
-    struct ChannelState {
-        int32_t program = -1, pressure = -1, wheel = -1;  // wheel 0 to 16383
-        std::array<int8_t, 120> controllers;
-        ChannelState() { controllers.fill(-1); }
-    };
     ChannelState State(int32_t channel) const noexcept;
 
-    // Destinations and sources
+    // Destinations
 
     std::vector<std::string> Destinations() const;  ///< "None", "Software synthesizer", then the system's
-    std::vector<std::string> Sources() const;
-    void ReadPorts();  ///< finds chosen devices again by their names
-    int32_t Destination(int32_t channel) const;
+    int32_t Destination(int32_t channel) const;     ///< 0 while its device is not there
     void SetDestination(int32_t channel, int32_t destination);
+    void ReopenDestinations();  ///< the system's; tries again for a synthesizer that is silent
+    std::array<std::string, 16> DestinationNames() const;  ///< for keeping; also of devices that are not there
+    void SetDestinations(const std::array<std::string, 16>& names);
+
+    // Sources
+
+    std::vector<std::string> Sources() const;
     bool IsOpen(int32_t source) const;
     void SetOpen(int32_t source, bool open);
+    std::vector<std::string> OpenSources() const;  ///< names for keeping; also of sources that are not there
+    void SetOpenSources(std::span<const std::string> names);
+
+    /// The source whose clock is wanted too, -1 for none. It is opened.
+    void SetClockSource(int32_t source);
+
+    /// Looks for the system's ports anew. Numbers may change; channels and open sources find their devices again.
+    void ReadPorts();
 
 private:
-    struct Ports;
-    std::unique_ptr<Ports> ports_;
+    /// A port of the system that somebody wants, whether it is there or not.
+    template <class Port>
+    struct Wanted {
+        std::string name;    // as the system gives it
+        int32_t index = -1;  // in the system's list, -1 while it is not there
+        std::unique_ptr<Port> port;
+    };
+    using Device = Wanted<OutPort>;
+    using Source = Wanted<InPort>;
+
+    struct Note {
+        Device* device = nullptr;  // null: silent
+        uint32_t order = 0;
+    };
+    struct Channel {
+        Device* device = nullptr;
+        ChannelState state;
+        std::array<Note, 128> notes;
+    };
+
+    template <class Port>
+    static void Locate(std::vector<std::unique_ptr<Wanted<Port>>>& wanted, const std::vector<std::string>& names);
+    template <class Port>
+    static bool Moved(Wanted<Port>& wanted, const std::vector<std::string>& names);
+    void FindPorts();
+
+    Device& Named(const std::string& name);
+    void Route(int32_t channel, Device& device);
+    void Open(Device& device);
+    void Exchange(Device& device, std::unique_ptr<OutPort> port);
+    bool IsUsed(const Device& device) const;
+    void Open(Source& source);
+
+    void SendSystem(std::span<const uint8_t> message) noexcept;
+    void Forget() noexcept;
+    void EndNotes(int32_t onlyChannel) noexcept;
+
+    std::unique_ptr<PortLayer> layer_;
+    Input input_;
+    std::vector<std::string> destinations_, sources_;  // as the system gives them
+    Device none_{"None"}, synth_{"Software synthesizer"};
+    std::vector<std::unique_ptr<Device>> devices_;  // all others that were ever chosen
+    std::vector<std::unique_ptr<Source>> inputs_;
+    std::string clockSource_;
+
+    mutable ShortLock lock_;  // for what follows, and the devices' ports
+    std::array<Channel, 16> channels_;
+    std::vector<OutPort*> systemPorts_;  // open ones
+    uint32_t order_ = 0;
 };

@@ -19,7 +19,7 @@ struct InPort {
 
 /// The system's MIDI ports and the software synthesizer, or a test's.
 struct PortLayer {
-    using Received = std::function<void(const uint8_t* data, int size)>;
+    using Received = std::function<void(const uint8_t* data, int size)>;  // on the source's thread
 
     virtual ~PortLayer() = default;
     virtual std::vector<std::string> Destinations() = 0;  // without "None" and the synthesizer
@@ -27,4 +27,10 @@ struct PortLayer {
     virtual std::unique_ptr<OutPort> OpenOut(int index) = 0;  // null when it fails
     virtual std::unique_ptr<InPort> OpenIn(int index, bool timing, Received received) = 0;
     virtual std::unique_ptr<OutPort> OpenSynth() = 0;  // null when there is no sound
+
+    /// The ports of this machine.
+    static std::unique_ptr<PortLayer> System();
+
+    /// What the engine starts with. A test puts its own there before.
+    static inline std::unique_ptr<PortLayer> (*Make)() = System;
 };

@@ -1,0 +1,45 @@
+#include "play/MidiOut.h"
+
+#include <algorithm>
+
+#include "ports/MidiPort.h"
+
+namespace {
+
+constexpr int32_t liveWindow = 4;
+
+/// The key moved by semitones; by octaves back when it would leave the keyboard.
+int32_t Transposed(int32_t key, int32_t semitones) {
+    key += semitones;
+    if (key < 0) return (key % 12 + 12) % 12;
+    return key > 127 ? 116 + (key - 116) % 12 : key;
+}
+
+}  // namespace
+
+MidiMessageOut::MidiMessageOut(CMidiPort& port, const std::atomic<int32_t>& window) : port_(port), window_(window) {
+    for (auto& channel : sounding_)
+        for (auto& key : channel) key = -1;
+}
+
+void MidiMessageOut::operator()(int32_t status, int32_t data1, int32_t data2, bool drums) noexcept {
+    const int32_t kind = status & 0xF0;
+    const auto send = [&](int32_t newStatus, int32_t key, int32_t value) {
+        port_.SendMidiMessage(newStatus, key, value);
+        if (live_) live_->Record(newStatus, key, value);
+    };
+    if (kind > 0xA0 || status < 0x80) return send(status, data1, data2);
+
+    const int32_t channel = status & 15;
+    data1 = std::clamp(data1, 0, 127);
+    auto& sounding = sounding_[size_t(channel)][size_t(data1)];
+    if (kind != 0x90 || data2 <= 0) {
+        const int32_t key = kind == 0xA0 ? sounding.load() : sounding.exchange(-1);
+        return send(status, key < 0 ? data1 : key, data2);
+    }
+    const bool moves = live_ && window_ == liveWindow && channel != 9 && !drums;
+    const int32_t key = moves ? Transposed(data1, live_->Transposition()) : data1;
+    const int32_t before = sounding.exchange(int16_t(key));
+    if (before >= 0 && before != key) send(0x80 + channel, before, 0);  // struck again after a transposition
+    send(status, key, data2);
+}
