@@ -9,26 +9,7 @@
 
 #include "chords/Chord.h"
 #include "sequence/MidiSequence.h"
-
-/// How one track of a part follows the chord.
-struct CStyleTrack {
-    int32_t destination = -1;  // channel 0 to 15 on which it plays, -1 when the part doesn't use it
-    std::string name;
-    int32_t editable = 1;             // as in the file: 1 a keyboard may not edit it
-    uint16_t roots = 0x0FFF;          // bit r: plays on chord root r
-    uint64_t types = 0x3FFFFFFFFULL;  // bit t: plays on chord type t
-    bool drum = false;
-    int32_t sourceRoot = 0, sourceType = 2;  // the chord that it was recorded on
-    int32_t ntr = 0;                         // 0 root transposed, 1 root fixed
-    int32_t ntt = 2;                         // 0 bypass, 1 melody, 2 chord, 3 bass, 4 melodic minor, 5 harmonic minor
-    int32_t highKey = 6;
-    int32_t lowNote = 0, highNote = 127;
-    int32_t retrigger = 0;  // 0 stop, 1 pitch shift, 2 to root, 3 retrigger, 4 to root
-
-    /// The settings of track t when nothing says otherwise.
-    static CStyleTrack Default(int32_t track);
-    bool operator==(const CStyleTrack&) const = default;
-};
+#include "style/StyleTrack.h"
 
 enum class PartKind { Control = -1, Main, Fill, Intro, Ending, Break };
 
