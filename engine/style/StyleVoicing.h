@@ -4,37 +4,57 @@
 #include <functional>
 #include <memory>
 
-#include "style/Style.h"
-#include "style/StylePreferences.h"
+#include "style/StyleSound.h"
 
-/// Plays the patterns of a style to chords, with a memory of the notes under way. One for each player; makes no
-/// allocation between Start and the next Start.
+/// Plays the patterns of a style to chords, with a memory of the notes under way and of each channel's settings. One
+/// for each player, on the player's thread; allocates nothing once it is made.
+///
+/// Times are the player's: 480 ticks a quarter note from its start, so they go on when a part begins over. At one tick
+/// a player first plays the pattern's note-offs, then sets the chord, then plays the other events, notes last.
 class CStyleVoicing {
 public:
-    /// Takes the messages at the tick that the player is at.
+    /// Takes the messages as they fall due.
     using Output = std::function<void(int32_t status, int32_t data1, int32_t data2, bool drums)>;
 
+    /// May change the velocity of a note that begins, and its key by octaves.
+    using Vary = std::function<void(StyleGroup group, int32_t& key, int32_t& velocity)>;
+
+    /// A live player learns of chords late, the accompaniment builder knows them ahead.
     enum class User { StylePlayer, AccompanimentBuilder };
 
-    CStyleVoicing(User user, const StylePreferences& preferences, std::function<bool(int32_t channel)> isSynth,
-                  Output output);
+    CStyleVoicing(User user, StyleSound sound, Output output, Vary vary = {});
     ~CStyleVoicing();
 
-    /// Takes a style (a copy that no one changes) and sends its initial settings.
-    void Start(std::shared_ptr<const CStyle> style, const StyleVolumes& volumes);
-    void SetVolumes(const StyleVolumes& volumes);  ///< sends the volumes that changed, ends what was switched off
+    /// Takes a style, which no one changes or frees until the next Start, and sends its initial settings. The chord
+    /// stays.
+    void Start(const CStyle& style, const StyleVolumes& volumes);
 
-    /// A part begins, or begins over: ends the old one's notes, takes back what its events had changed.
-    void SetPart(int32_t part);
+    /// Sends the volumes that changed, ends what was switched off. What is switched on begins with the next note or
+    /// chord.
+    void SetVolumes(const StyleVolumes& volumes);
 
-    /// Moves the sounding notes by their tracks' rules. `tick` is the place in the style.
-    void SetChord(const CChord& chord, int32_t tick);
+    /// A part begins, or begins over: ends all notes, takes back what events of the old part had changed. `start` is
+    /// the time of the part's first tick. When that has passed, the part is entered on the way: its settings up to now
+    /// count, and long notes of the running bar begin.
+    void SetPart(int32_t part, int64_t start, int64_t now);
 
-    /// An event of the pattern, at its tick.
+    /// An event of the part, at its tick. Whatever is no channel message of a track is left out.
     void Play(int32_t eventId);
 
-    enum class Notes { Drums, Bass, Other, All };
-    void EndNotes(Notes which = Notes::All);
+    /// Moves the notes under way by their tracks' rules. Ends the waiting of AwaitChord, also with the chord that was.
+    void SetChord(const CChord& chord, int64_t now);
+
+    /// A chord is on its way: notes that follow the chord wait for the next SetChord.
+    void AwaitChord();
+
+    /// The next chord, known ahead: notes that begin just before it take it already.
+    void ExpectChord(const CChord& chord, int64_t time);
+
+    /// Ends notes that have no end of their own in the pattern's order: those without length, and those that waited for
+    /// a chord. For every step of a player; returns when the next one is due.
+    int64_t EndDue(int64_t now);
+
+    void EndNotes();
 
 private:
     struct State;
