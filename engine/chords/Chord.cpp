@@ -54,12 +54,6 @@ constexpr std::array<std::string_view, 12> rootNames{"C", "C#", "D", "Eb", "E", 
 
 char Lower(char c) { return char(std::tolower(uint8_t(c))); }
 
-std::string_view Trimmed(std::string_view text) {
-    while (!text.empty() && text.front() == ' ') text.remove_prefix(1);
-    while (!text.empty() && text.back() == ' ') text.remove_suffix(1);
-    return text;
-}
-
 /// Takes a note letter and its sharp or flat off the text; -1 when it begins with neither.
 int32_t TakeRoot(std::string_view& text) {
     static constexpr std::array<int8_t, 7> letters{9, 11, 0, 2, 4, 5, 7};
@@ -94,6 +88,12 @@ int32_t ReadType(std::string_view text) {
 }
 
 }  // namespace
+
+std::string_view Trimmed(std::string_view text) {
+    while (!text.empty() && uint8_t(text.front()) <= ' ') text.remove_prefix(1);
+    while (!text.empty() && uint8_t(text.back()) <= ' ') text.remove_suffix(1);
+    return text;
+}
 
 CChord CChord::Read(std::string_view text) {
     CChord chord;

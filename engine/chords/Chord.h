@@ -37,3 +37,6 @@ std::string NoteName(int32_t key);
 
 /// The key of a note name such as "Eb5" or "D#5"; -1 for any other text.
 int32_t NoteNumber(std::string_view name);
+
+/// A text without blanks and control characters around it.
+std::string_view Trimmed(std::string_view text);

@@ -81,18 +81,34 @@ public:
     /// Worked out again when the style has changed. A copy brings its own, so players may ask it.
     const StyleFacts& Facts() const;
 
+    /// Reads a style file; null when it is none.
+    static std::shared_ptr<CStyle> Read(std::span<const uint8_t> data);
+    std::vector<uint8_t> Write(std::string_view name) const;
+
     std::shared_ptr<CMidiSequence> Copy() const override;
     int32_t PartFirstTick(int32_t tick) const override { return FirstTick(PartAt(tick)); }
     int32_t PartLastTick(int32_t tick) const override { return LastTick(PartAt(tick)); }
 
 private:
     CStyle(const CStyle&) = default;
+
+    int32_t NextMarker(int32_t id) const;
     void PutOnBarLine(int32_t marker);
+    int32_t LastUsedTick() const;
+    void CutNotes();
+
+    void BeginOnBars(int32_t end);
+    bool ReadSections(std::span<const uint8_t> data);
+    void ReadSegment(std::span<const uint8_t> data);
+    void SetDefaults();
+    void ShareDestinations();
+
     StyleFacts WorkOutFacts() const;
     void MapChannels(int32_t part, StyleFacts& facts) const;
     void MapControlArea(StyleFacts& facts) const;
 
     std::vector<CStylePart> parts_;
+    std::vector<uint8_t> foreignSections_;  // of the file, for keyboards
     mutable std::shared_ptr<const StyleFacts> facts_;
     mutable uint32_t factsCount_ = 0;  // the change count for which they hold
 };

@@ -1,11 +1,12 @@
 #include <gtest/gtest.h>
 
+#include <cstdio>
 #include <fstream>
 #include <map>
 #include <set>
 #include <sstream>
 
-#include "style/StyleTrack.h"
+#include "style/StyleVoicing.h"
 
 namespace {
 
@@ -21,6 +22,7 @@ std::vector<std::vector<std::string>> Cases(const std::string& kind) {
     std::ifstream file(TEST_DATA "voicing-cases.tsv");
     for (std::string line; std::getline(file, line);)
         if (line.starts_with(kind + "\t")) cases.push_back(Split(line, '\t'));
+    EXPECT_FALSE(cases.empty());
     return cases;
 }
 
@@ -63,9 +65,7 @@ uint8_t DegreesOf(const CStyleTrack& track, const std::vector<int32_t>& notes) {
 }  // namespace
 
 TEST(Voicing, MovesNotesToTheChord) {
-    const auto cases = Cases("key");
-    ASSERT_FALSE(cases.empty());
-    for (const auto& row : cases) {
+    for (const auto& row : Cases("key")) {
         const CStyleTrack track = Settings(row.at(1));
         const auto notes = Numbers(row.at(2));
         std::vector<int32_t> keys;
@@ -100,4 +100,81 @@ TEST(Voicing, LeavesNotesOnTheirOwnChord) {
                 track.sourceType = type;
                 for (int32_t note = 0; note < 128; ++note) EXPECT_EQ(track.Key(note, {7, type, -1}, 0x55), note);
             }
+}
+
+namespace {
+
+/// A style with one part, whose notes lie on track 12; the part begins where the player's time does.
+struct Pattern {
+    std::shared_ptr<CStyle> style = std::make_shared<CStyle>();
+    int32_t first;
+
+    explicit Pattern(const CStyleTrack& settings, int32_t bars = 2) : first(style->BarStart(2)) {
+        style->Add({.ticks = first, .status = 6}, "Main A");
+        style->Add({.ticks = first + bars * 1920 - 1, .status = 1}, "end");
+        style->Finish();
+        style->SetTrack(1, 12, settings);
+    }
+
+    void Note(int32_t key, int32_t tick, int32_t length, int32_t velocity = 100) {
+        style->AddNote({.ticks = first + tick, .value1 = key, .value2 = velocity, .status = 144 + 12},
+                       first + tick + length);
+    }
+};
+
+struct ChordAt {
+    int64_t tick;
+    CChord chord;
+};
+
+/// Leads a voicing as players do, and writes down the notes as tick+key and tick-key.
+std::string Notes(const Pattern& pattern, bool live, const std::vector<ChordAt>& chords) {
+    const StylePreferences preferences;
+    int64_t now = 0;
+    std::string notes;
+    const auto output = [&](int32_t status, int32_t key, int32_t, bool) {
+        if (status < 176) notes += std::to_string(now) + (status >= 144 ? '+' : '-') + std::to_string(key) + ' ';
+    };
+    CStyleVoicing voicing(live ? CStyleVoicing::User::StylePlayer : CStyleVoicing::User::AccompanimentBuilder,
+                          StyleSound(preferences), output);
+    const CStyle& style = *pattern.style;
+    voicing.Start(style, {});
+    voicing.SetPart(1, 0, 0);
+    const int64_t end = style.EndTick(1) - pattern.first;
+    for (auto next = chords.begin(); now < end; ++now) {
+        voicing.EndDue(now);
+        const int32_t tick = pattern.first + int32_t(now);
+        const auto play = [&](bool ends) {
+            for (int32_t id = style.FirstAt(tick); id && style.At(id).ticks == tick; id = style.Next(id))
+                if (((style.At(id).status & 0xF0) == 128) == ends) voicing.Play(id);
+        };
+        play(true);
+        if (next != chords.end() && next->tick == now) {
+            voicing.SetChord(next->chord, now);
+            if (++next != chords.end() && !live) voicing.ExpectChord(next->chord, next->tick);
+        }
+        play(false);
+    }
+    if (!notes.empty()) notes.pop_back();
+    return notes;
+}
+
+}  // namespace
+
+TEST(Voicing, MovesSoundingNotesByTheRetriggerRule) {
+    for (const auto& row : Cases("seq")) {
+        Pattern pattern(Settings(row.at(1)));
+        for (const std::string& note : Split(row.at(3), ' ')) {
+            int32_t key = 0, tick = 0, length = 0;
+            ASSERT_EQ(std::sscanf(note.c_str(), "%d@%d+%d", &key, &tick, &length), 3);
+            pattern.Note(key, tick, length);
+        }
+        std::vector<ChordAt> chords;
+        for (const std::string& chord : Split(row.at(4), ',')) {
+            const auto parts = Split(chord, ':');
+            chords.push_back({std::stoi(parts[0]), ChordOf(parts[1])});
+        }
+        EXPECT_EQ(Notes(pattern, row[2] == "live", chords), row.size() > 5 ? row[5] : "")
+            << row[1] << " | " << row[2] << " | " << row[3] << " | " << row[4];
+    }
 }

@@ -1,0 +1,266 @@
+#include "style/Style.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+namespace {
+
+struct KindWord {
+    std::string_view word;
+    PartKind kind;
+    int32_t letters;  // at the end of the name
+};
+constexpr std::array<KindWord, 5> kindWords{{{"Main", PartKind::Main, 1},
+                                             {"Fill In", PartKind::Fill, 2},
+                                             {"Intro", PartKind::Intro, 1},
+                                             {"Ending", PartKind::Ending, 1},
+                                             {"Break", PartKind::Break, 2}}};
+
+int32_t LetterAt(std::string_view name, size_t fromEnd) {
+    const char letter = name.size() < fromEnd ? 'A' : name[name.size() - fromEnd];
+    return letter >= 'A' && letter <= 'D' ? letter - 'A' : 0;
+}
+
+bool IsFullyOpen(const CStyleTrack& track) { return track.roots == 0x0FFF && track.types == 0x3FFFFFFFFULL; }
+
+}  // namespace
+
+CStylePart::CStylePart(std::string_view partName) : name(Trimmed(partName)) {
+    for (const KindWord& known : kindWords) {
+        if (!name.starts_with(known.word)) continue;
+        kind = known.kind;
+        letter = LetterAt(name, size_t(known.letters));
+        target = known.letters == 2 ? LetterAt(name, 1) : -1;
+    }
+}
+
+CStyle::CStyle() : parts_{CStylePart("")} { parts_[0].name = "Control changes"; }
+
+const CStyleTrack& CStyle::Track(int32_t part, int32_t track) const {
+    for (int32_t other = 1; part == 0 && HasPart(other); ++other)
+        if (Part(other).tracks[size_t(track)].destination >= 0) part = other;
+    return Part(part).tracks[size_t(track)];
+}
+
+int32_t CStyle::PartNamed(std::string_view name) const {
+    const auto found = std::find_if(parts_.begin(), parts_.end(), [&](const auto& part) { return part.name == name; });
+    return found == parts_.end() ? -1 : int32_t(found - parts_.begin());
+}
+
+int32_t CStyle::PartAt(int32_t tick) const {
+    size_t found = 0;
+    for (size_t part = 1; part < parts_.size(); ++part)
+        if (parts_[part].firstTick <= tick && parts_[part].firstTick >= parts_[found].firstTick) found = part;
+    return int32_t(found);
+}
+
+int32_t CStyle::EndTick(int32_t part) const { return BarStart(BarAt(FirstTick(part)) + Part(part).bars); }
+
+int32_t CStyle::BestPart(PartKind kind, int32_t letter, int32_t target) const {
+    const auto distance = [&](const CStylePart& part) {
+        if (part.letter == letter && part.target == target) return -1;
+        return 2 * std::abs(part.letter - letter) + (part.letter > letter);
+    };
+    int32_t best = -1;
+    for (int32_t part = 1; HasPart(part); ++part) {
+        if (Part(part).kind != kind) continue;
+        if (best < 0 || distance(Part(part)) < distance(Part(best))) best = part;
+    }
+    return best;
+}
+
+int32_t CStyle::PartLike(const CStylePart& other) const {
+    const int32_t best = BestPart(other.kind, other.letter, other.target);
+    if (best >= 0) return best;
+    const int32_t main = BestPart(PartKind::Main, 0);
+    return main >= 0 ? main : HasPart(1) ? 1 : 0;
+}
+
+void CStyle::SetTrack(int32_t part, int32_t track, const CStyleTrack& settings) {
+    parts_[size_t(part)].tracks[size_t(track)] = settings;
+    Changed();
+}
+
+// Parts and their markers
+
+/// The next marker that names a variation, 0 none.
+int32_t CStyle::NextMarker(int32_t id) const {
+    while ((id = Next(id)))
+        if (At(id).status == MarkerMeta && CStylePart(Details(id).text).kind != PartKind::Control) break;
+    return id;
+}
+
+void CStyle::Finish() {
+    std::vector<int32_t> markers;
+    for (int32_t id = NextMarker(0); id; id = NextMarker(id)) markers.push_back(id);
+    for (const int32_t id : markers) PutOnBarLine(id);
+    // of two on one line the last names the part
+    const auto sameLine = [&](int32_t a, int32_t b) { return At(a).ticks == At(b).ticks; };
+    markers.erase(markers.begin(), std::unique(markers.rbegin(), markers.rend(), sameLine).base());
+
+    std::vector<bool> found(parts_.size());
+    found[0] = true;
+    for (size_t i = 0; i < markers.size(); ++i) {
+        CStylePart fresh(Details(markers[i]).text);
+        size_t part = 1;
+        while (part < parts_.size() && (found[part] || parts_[part].name != fresh.name)) ++part;
+        if (part == parts_.size()) {
+            parts_.push_back(std::move(fresh));
+            found.push_back(false);
+        }
+        found[part] = true;
+        parts_[part].marker = markers[i];
+        parts_[part].firstTick = At(markers[i]).ticks;
+        const int32_t bar = BarAt(parts_[part].firstTick);
+        if (i + 1 < markers.size()) {
+            parts_[part].bars = BarAt(At(markers[i + 1]).ticks) - bar;
+        } else {
+            parts_[part].bars = std::max(parts_[part].bars, BarAt(LastUsedTick()) - bar + 1);
+        }
+    }
+    size_t kept = 0;
+    std::erase_if(parts_, [&](const CStylePart&) { return !found[kept++]; });
+    parts_[0].bars = BarAt(markers.empty() ? LastUsedTick() : At(markers[0]).ticks - 1);
+    facts_.reset();
+    CutNotes();
+}
+
+/// The last tick that counts for the length of the last part. A note may end on the bar line behind it.
+int32_t CStyle::LastUsedTick() const {
+    const int32_t last = LastTick();
+    for (int32_t id = Last(); id && At(id).ticks == last; id = At(id).previous)
+        if ((At(id).status & 0xF0) != 128) return last;
+    return last - 1;
+}
+
+/// Notes end within their part.
+void CStyle::CutNotes() {
+    int32_t end = 0;
+    for (int32_t id = First(); id; id = Next(id)) {
+        const CMidiEvent& event = At(id);
+        if (event.ticks >= end) end = EndTick(PartAt(event.ticks));
+        if (IsNoteOn(event.status) && event.partner && At(event.partner).ticks >= end) Move(event.partner, end - 1);
+    }
+}
+
+/// A part begins on a bar line behind the control area, and its marker stands ahead of all other events there.
+void CStyle::PutOnBarLine(int32_t id) {
+    const int32_t tick = At(id).ticks, bar = BarAt(tick);
+    const int32_t before = BarStart(bar), behind = BarStart(bar + 1);
+    const int32_t line = std::max(BarStart(2), tick - before < behind - tick ? before : behind);
+    if (tick != line) Move(id, line);
+    std::vector<int32_t> ahead;
+    for (int32_t other = At(id).previous; other && At(other).ticks == line; other = At(other).previous)
+        ahead.push_back(other);
+    std::for_each(ahead.rbegin(), ahead.rend(), [&](int32_t other) { Move(other, line); });
+}
+
+std::shared_ptr<CMidiSequence> CStyle::Copy() const {
+    Facts();
+    return std::shared_ptr<CMidiSequence>(new CStyle(*this));
+}
+
+// Facts
+
+int32_t StyleFacts::Bank(int32_t eventId) const noexcept {
+    const auto found = std::lower_bound(banks.begin(), banks.end(), std::pair<int32_t, int32_t>(eventId, 0));
+    return found != banks.end() && found->first == eventId ? found->second : 0;
+}
+
+const StyleFacts& CStyle::Facts() const {
+    if (!facts_ || factsCount_ != ChangeCount()) {
+        facts_ = std::make_shared<const StyleFacts>(WorkOutFacts());
+        factsCount_ = ChangeCount();
+    }
+    return *facts_;
+}
+
+StyleFacts CStyle::WorkOutFacts() const {
+    StyleFacts facts;
+    facts.parts.resize(parts_.size());
+    std::array<int32_t, 16> bank{}, startBank{}, volume{};
+    volume.fill(-1);
+    int32_t part = 0, end = HasPart(1) ? EndTick(0) : INT32_MAX;
+    int64_t velocities = 0, notes = 0;
+    for (int32_t id = First(); id; id = Next(id)) {
+        const CMidiEvent& event = At(id);
+        if (event.ticks >= end) {
+            if (part == 0) startBank = bank;
+            part = PartAt(event.ticks);
+            end = EndTick(part);
+            bank = startBank;
+        }
+        if (event.status < 128) continue;
+        const size_t track = size_t(event.status & 15);
+        const int32_t kind = event.status & 0xF0;
+        if (kind == 144) {
+            facts.parts[size_t(part)].used |= uint16_t(1 << track);
+            facts.parts[size_t(part)].chordDegrees[track] |= Part(part).tracks[track].ChordDegree(event.value1);
+            if (part) velocities += event.value2, ++notes;
+        }
+        if (kind == 176 && event.value1 == 0) bank[track] = event.value2;
+        if (kind == 176 && event.value1 == 7 && !part) volume[track] = event.value2;
+        const bool usesBank = kind == 192 || (kind == 176 && event.value1 == 32);
+        if (usesBank && IsRareBank(bank[track])) facts.banks.emplace_back(id, bank[track]);
+    }
+    if (part == 0) startBank = bank;
+    std::sort(facts.banks.begin(), facts.banks.end());
+    if (notes) facts.velocity = int32_t((velocities + notes / 2) / notes);
+    for (size_t track = 0; track < 16; ++track)
+        if (startBank[track] == 8) facts.articulated |= uint16_t(1 << track);
+    for (const CStylePart& each : parts_)
+        for (const CStyleTrack& track : each.tracks) facts.hasDrumChannel |= track.destination == 9;
+
+    for (part = 1; HasPart(part); ++part) MapChannels(part, facts);
+    MapControlArea(facts);
+    int32_t sum = 0, channels = 0;
+    for (const int8_t track : facts.parts[0].trackOf)
+        if (track >= 0 && volume[size_t(track)] >= 0) sum += volume[size_t(track)], ++channels;
+    if (channels) facts.volume = (sum + channels / 2) / channels;
+    return facts;
+}
+
+/// Several tracks may play one channel, each for some chords. One of them stands for it.
+void CStyle::MapChannels(int32_t part, StyleFacts& facts) const {
+    StyleFacts::Part& map = facts.parts[size_t(part)];
+    const auto& tracks = Part(part).tracks;
+    map.trackOf.fill(-1);
+    map.channelOf.fill(-1);
+    for (int32_t channel = 0; channel < 16; ++channel) {
+        uint16_t all = 0;
+        for (size_t track = 0; track < 16; ++track)
+            if (tracks[track].destination == channel) all |= uint16_t(1 << track);
+        const uint16_t playing = all & map.used;
+        if (playing & (playing - 1)) map.alternates |= playing;
+        int32_t best = -1, bestRank = -1;
+        for (int32_t track = 0; track < 16; ++track) {
+            if (!((playing ? playing : all) >> track & 1)) continue;
+            const CStyleTrack& settings = tracks[size_t(track)];
+            const int32_t rank = IsFullyOpen(settings) * 4 + settings.Plays({0, 0}) * 2 + (track == channel);
+            if (rank > bestRank) best = track, bestRank = rank;
+        }
+        if (best < 0) continue;
+        map.trackOf[size_t(channel)] = int8_t(best);
+        map.channelOf[size_t(best)] = int8_t(channel);
+    }
+}
+
+void CStyle::MapControlArea(StyleFacts& facts) const {
+    StyleFacts::Part& map = facts.parts[0];
+    const auto& tracks = Part(0).tracks;
+    map.trackOf.fill(-1);
+    map.channelOf.fill(-1);
+    for (size_t channel = 0; channel < 16; ++channel) {
+        const auto serves = [&](int32_t track) { return tracks[size_t(track)].destination == int32_t(channel); };
+        int32_t best = -1;
+        for (size_t part = 1; part < facts.parts.size() && best < 0; ++part) best = facts.parts[part].trackOf[channel];
+        if (best < 0 || !serves(best)) {
+            best = 0;
+            while (best < 16 && !serves(best)) ++best;
+            if (serves(int32_t(channel))) best = int32_t(channel);
+        }
+        if (best == 16) continue;
+        map.trackOf[channel] = int8_t(best);
+        map.channelOf[size_t(best)] = int8_t(channel);
+    }
+}

@@ -1,0 +1,491 @@
+#include "style/StyleVoicing.h"
+
+#include <algorithm>
+#include <array>
+#include <utility>
+
+namespace {
+
+// in the player's ticks
+constexpr int32_t quarter = 480;
+constexpr int64_t thirtySecond = quarter / 8, sixteenth = quarter / 4;
+
+/// A note of the pattern, from its beginning to its end. It may be silent for a while.
+struct Note {
+    int32_t id;
+    uint8_t track, channel, pattern;
+    StyleGroup group;
+    int32_t velocity;
+    int32_t octaves;    // semitones by which it was varied
+    int32_t key, next;  // sounding now and after the change under way, -1 silent
+    int64_t start, end;
+    bool waiting;    // for a chord
+    bool over;       // its end is a time, no event
+    bool endsFirst;  // at a change its old key ends before new keys begin
+};
+
+struct Key {
+    int32_t holders = 0;  // notes that sound on it
+    bool on = false;
+    int64_t struck = 0;
+};
+
+/// A channel's settings; -1 for what nobody has set.
+struct Channel {
+    int32_t program = -1, wheel = -1, pressure = -1;
+    std::array<int16_t, 120> controllers;
+
+    Channel() { controllers.fill(-1); }
+
+    void Take(int32_t status, int32_t data1, int32_t data2) {
+        const int32_t kind = status & 0xF0;
+        if (kind == 176 && data1 < 120) controllers[size_t(data1)] = int16_t(data2);
+        if (kind == 192) program = data1;
+        if (kind == 208) pressure = data1;
+        if (kind == 224) wheel = data1 | data2 << 7;
+    }
+};
+
+/// Parameter numbers and their data mean something only in their order.
+bool IsParameter(int32_t status, int32_t controller) {
+    return (status & 0xF0) == 176 && (controller == 6 || controller == 38 || (controller >= 96 && controller <= 101));
+}
+
+/// What a controller stands at when nobody sets it.
+int32_t Neutral(size_t controller) {
+    if (controller == 11) return 127;
+    return controller == 8 || controller == 10 || (controller >= 70 && controller <= 79) ? 64 : 0;
+}
+
+constexpr int32_t centre = 64 << 7;                            // of the pitch wheel
+constexpr std::array<int32_t, 5> defaulted{1, 7, 10, 91, 93};  // controllers that have a default in the preferences
+
+}  // namespace
+
+struct CStyleVoicing::State {
+    User user;
+    StyleSound sound;
+    Output output;
+    Vary vary;
+
+    const CStyle* style = nullptr;
+    StyleVolumes volumes;
+    int32_t part = 0;
+    int64_t partStart = 0;
+    CChord chord, expected;
+    int64_t expectedAt = INT64_MAX;
+    bool awaiting = false;
+
+    std::array<Note, 512> notes;
+    size_t noteCount = 0;
+    std::array<std::array<Key, 128>, 16> keys;
+    std::array<Channel, 16> initial, sent;           // as the control area sets them; as they are
+    std::array<int32_t, 16> loudness{};              // what was really sent as their volume
+    uint16_t drumChannels = 0;                       // whose messages belong to the drums
+    uint16_t initialParameters = 0, parameters = 0;  // channels that got parameter numbers from control area and part
+
+    int64_t TimeOf(int32_t tick) const {
+        return partStart + int64_t{tick - style->FirstTick(part)} * quarter / style->ticksPerQuarter;
+    }
+
+    bool IsOff(StyleGroup group) const {
+        if (group == StyleGroup::Drums) return volumes.drumsOff;
+        return group == StyleGroup::Bass ? volumes.bassOff : volumes.otherOff;
+    }
+
+    // Keys
+
+    int32_t KeyOf(const Note& note, const CChord& over) const {
+        const CStyleTrack& track = style->Track(part, note.track);
+        return track.Key(note.pattern, over, style->Facts().parts[size_t(part)].chordDegrees[note.track]);
+    }
+
+    int32_t Varied(const Note& note, int32_t key) const {
+        const int32_t varied = key + note.octaves;
+        return varied < 0 || varied > 127 ? key : varied;
+    }
+
+    void SendKey(const Note& note, int32_t key, bool on) {
+        const int32_t status = (on ? 144 : 128) | note.channel;
+        output(status, key, on ? note.velocity : 0, note.group == StyleGroup::Drums);
+        keys[note.channel][size_t(key)].on = on;
+    }
+
+    /// Two notes that meet on a key are struck once, unless the later one is really a new stroke.
+    void Strike(const Note& note, int64_t now) {
+        if (note.key < 0) return;
+        Key& key = keys[note.channel][size_t(note.key)];
+        ++key.holders;
+        if (key.on && now - key.struck < thirtySecond) return;
+        if (key.on) SendKey(note, note.key, false);
+        SendKey(note, note.key, true);
+        key.struck = now;
+    }
+
+    void Release(Note& note) {
+        if (note.key < 0) return;
+        Key& key = keys[note.channel][size_t(note.key)];
+        if (--key.holders == 0 && key.on) SendKey(note, note.key, false);
+        note.key = -1;
+    }
+
+    template <class Condition>
+    void End(Condition condition) {
+        const auto last = notes.begin() + ptrdiff_t(noteCount);
+        for (auto note = notes.begin(); note != last; ++note)
+            if (condition(*note)) Release(*note);
+        noteCount = size_t(std::remove_if(notes.begin(), last, condition) - notes.begin());
+    }
+
+    // The pattern
+
+    void Begin(int32_t id, int64_t now) {
+        const CMidiEvent& event = style->At(id);
+        const int32_t track = event.status & 15;
+        const CStyleTrack& settings = style->Track(part, track);
+        StyleMessage message;
+        const auto isUnderWay = [&](const Note& note) { return note.id == id; };
+        if (std::any_of(notes.begin(), notes.begin() + ptrdiff_t(noteCount), isUnderWay)) return;
+        if (noteCount == notes.size() || !sound.Convert(*style, id, settings, message)) return;
+
+        const int64_t start = TimeOf(event.ticks);
+        const int64_t end = TimeOf(event.partner ? style->At(event.partner).ticks : style->EndTick(part));
+        Note& note = notes[noteCount++];
+        note = {.id = id,
+                .track = uint8_t(track),
+                .channel = uint8_t(message.status & 15),
+                .pattern = uint8_t(event.value1),
+                .group = GroupOf(settings),
+                .velocity = volumes.asStored ? message.data2 : sound.Velocity(*style, message.data2),
+                .octaves = 0,
+                .key = -1,
+                .next = -1,
+                .start = start,
+                .end = std::max(end, start + 1),
+                .waiting = awaiting && !settings.IsFixed(),
+                .over = end <= start,
+                .endsFirst = false};
+        const CChord& over = expectedAt - start < thirtySecond ? expected : chord;
+        const int32_t key = KeyOf(note, over);
+        if (vary) {
+            int32_t varied = key;
+            vary(note.group, varied, note.velocity);
+            note.octaves = varied - key;
+        }
+        if (note.waiting || !settings.Plays(over) || IsOff(note.group)) return;
+        note.key = Varied(note, key);
+        Strike(note, now);
+    }
+
+    /// A part entered on the way: notes of the running bar that last on begin now, but no drums.
+    void JoinIn(int64_t now) {
+        const int64_t played = (now - partStart) * style->ticksPerQuarter / quarter;
+        const int32_t bar = style->BarStart(style->BarAt(style->FirstTick(part) + int32_t(played)));
+        const int64_t halfBeat = int64_t(style->BeatTicks(bar) * quarter / 2) / style->ticksPerQuarter;
+        for (int32_t id = style->FirstAt(bar); id && TimeOf(style->At(id).ticks) < now; id = style->Next(id)) {
+            const CMidiEvent& event = style->At(id);
+            if ((event.status & 0xF0) != 144 || event.status > 159 || !event.partner) continue;
+            const bool lasts = TimeOf(style->At(event.partner).ticks) - now >= halfBeat;
+            if (lasts && GroupOf(style->Track(part, event.status & 15)) != StyleGroup::Drums) Begin(id, now);
+        }
+    }
+
+    void EndPattern(int32_t noteOn) {
+        for (size_t i = 0; i < noteCount; ++i)
+            if (notes[i].id == noteOn && notes[i].waiting) return void(notes[i].over = true);
+        End([&](const Note& note) { return note.id == noteOn && !note.over; });
+    }
+
+    void PressKey(const CMidiEvent& event) {
+        for (size_t i = 0; i < noteCount; ++i) {
+            const Note& note = notes[i];
+            if (note.track != (event.status & 15) || note.pattern != event.value1 || note.key < 0) continue;
+            output(160 | note.channel, note.key, event.value2, note.group == StyleGroup::Drums);
+        }
+    }
+
+    // Settings of the channels
+
+    void Send(int32_t status, int32_t data1, int32_t data2) {
+        const size_t channel = size_t(status & 15);
+        sent[channel].Take(status, data1, data2);
+        if ((status & 0xF0) == 176 && data1 == 7) data2 = loudness[channel] = Loudness(int32_t(channel), data2);
+        output(status, data1, data2, drumChannels >> channel & 1);
+    }
+
+    int32_t Loudness(int32_t channel, int32_t volume) const {
+        if (volumes.asStored) return volume;
+        const bool drums = drumChannels >> channel & 1;
+        const int32_t group = drums ? volumes.drums : channel == 10 ? volumes.bass : volumes.other;
+        const int64_t scaled = int64_t{sound.Volume(*style, volume)} * volumes.accompaniment * group / 10'000;
+        return int32_t(std::clamp<int64_t>(scaled, 0, 127));
+    }
+
+    void SendInstrument(int32_t channel, const Channel& from) {
+        Send(176 | channel, 0, std::max<int32_t>(from.controllers[0], 0));
+        Send(176 | channel, 32, std::max<int32_t>(from.controllers[32], 0));
+        Send(192 | channel, from.program, 0);
+    }
+
+    /// Calls for every event of the control area that sets something on the track.
+    template <class Body>
+    void ForSettings(int32_t track, Body body) const {
+        const int32_t end = style->EndTick(0);
+        for (int32_t id = style->First(); id && style->At(id).ticks < end; id = style->Next(id))
+            if (style->At(id).status >= 176 && (style->At(id).status & 15) == track) body(id, style->At(id));
+    }
+
+    void SendParameters(int32_t channel) {
+        const int32_t track = style->Facts().parts[0].trackOf[size_t(channel)];
+        if (initialParameters >> channel & 1) {
+            ForSettings(track, [&](int32_t, const CMidiEvent& event) {
+                if (IsParameter(event.status, event.value1)) Send(176 | channel, event.value1, event.value2);
+            });
+            return;
+        }
+        constexpr std::array<std::pair<int32_t, int32_t>, 6> bendRange{
+            {{101, 0}, {100, 0}, {6, 2}, {38, 0}, {101, 127}, {100, 127}}};
+        for (const auto& [controller, value] : bendRange) Send(176 | channel, controller, value);
+    }
+
+    /// Sends what the style's control area says of a channel, and brings back to rest what another style had set there.
+    void SetUp(int32_t styleChannel) {
+        const StyleFacts& facts = style->Facts();
+        const int32_t track = facts.parts[0].trackOf[size_t(styleChannel)];
+        if (track < 0) return;
+        const CStyleTrack& settings = style->Track(0, track);
+        const int32_t channel = sound.Channel(settings);
+        if (channel != styleChannel && facts.hasDrumChannel) return;
+        const uint16_t bit = uint16_t(1 << channel);
+        if (GroupOf(settings) == StyleGroup::Drums) drumChannels |= bit;
+
+        Channel& state = initial[size_t(channel)];
+        for (size_t i = 0; i < defaulted.size(); ++i)
+            state.controllers[size_t(defaulted[i])] = int16_t(sound.preferences.controllers[i]);
+        ForSettings(track, [&](int32_t, const CMidiEvent& event) {
+            if (event.status >= 208) return;
+            state.Take(event.status, event.value1, event.value2);
+            if (IsParameter(event.status, event.value1)) initialParameters |= bit;
+        });
+        const StyleInstrument instrument =
+            sound.Instrument(settings, {.msb = std::max<int32_t>(state.controllers[0], 0),
+                                        .lsb = std::max<int32_t>(state.controllers[32], 0),
+                                        .program = std::max(state.program, 0)});
+        state.controllers[0] = int16_t(instrument.msb);
+        state.controllers[32] = int16_t(instrument.lsb);
+        state.program = instrument.program;
+        state.wheel = centre;
+        state.pressure = 0;
+
+        SendInstrument(channel, state);
+        for (const int32_t controller : defaulted)
+            Send(176 | channel, controller, state.controllers[size_t(controller)]);
+        if (parameters & ~initialParameters & bit) SendParameters(channel);
+        ForSettings(track, [&](int32_t, const CMidiEvent& event) {
+            const bool isSent =
+                event.value1 == 0 || event.value1 == 32 || std::count(defaulted.begin(), defaulted.end(), event.value1);
+            if ((event.status & 0xF0) == 176 && !isSent) Send(176 | channel, event.value1, event.value2);
+        });
+        Send(224 | channel, 0, 64);
+        BringTo(channel, state);
+    }
+
+    /// Sends what differs from a channel's settings.
+    void BringTo(int32_t channel, const Channel& wanted) {
+        const Channel& now = sent[size_t(channel)];
+        const auto differs = [&](size_t controller) {
+            return now.controllers[controller] != wanted.controllers[controller];
+        };
+        if (wanted.program >= 0 && (now.program != wanted.program || differs(0) || differs(32)))
+            SendInstrument(channel, wanted);
+        for (size_t controller = 1; controller < wanted.controllers.size(); ++controller) {
+            if (controller == 32 || IsParameter(176, int32_t(controller)) || !differs(controller)) continue;
+            const int32_t value = wanted.controllers[controller];
+            const int32_t rest = value < 0 ? Neutral(controller) : value;
+            if (now.controllers[controller] != rest) Send(176 | channel, int32_t(controller), rest);
+        }
+        if (now.pressure > 0 && now.pressure != wanted.pressure) Send(208 | channel, std::max(wanted.pressure, 0), 0);
+        const int32_t wheel = wanted.wheel < 0 ? centre : wanted.wheel;
+        if (now.wheel >= 0 && now.wheel != wheel) Send(224 | channel, wheel & 127, wheel >> 7);
+    }
+
+    /// Settings that the part's events have changed return to the control area's, but for what the part itself has set
+    /// by now.
+    void Restore(int64_t now) {
+        std::array<Channel, 16> wanted = initial;
+        for (int32_t channel = 0; channel < 16; ++channel)
+            if (parameters >> channel & 1) SendParameters(channel);
+        parameters = 0;
+        const int32_t end = style->EndTick(part);
+        for (int32_t id = style->FirstAt(style->FirstTick(part)); id; id = style->Next(id)) {
+            const int32_t tick = style->At(id).ticks;
+            if (tick >= end || TimeOf(tick) > now) break;
+            StyleMessage message;
+            if (style->At(id).status < 176 || !Settles(id, message)) continue;
+            if (!IsParameter(message.status, message.data1)) {
+                wanted[size_t(message.status & 15)].Take(message.status, message.data1, message.data2);
+            } else if (TimeOf(tick) < now) {
+                SendSetting(message);
+            }
+        }
+        for (int32_t channel = 0; channel < 16; ++channel) BringTo(channel, wanted[size_t(channel)]);
+    }
+
+    /// A channel event that is no note, as it sounds. False when it must not be sent.
+    bool Settles(int32_t id, StyleMessage& message) const {
+        const CStyleTrack& settings = style->Track(part, style->At(id).status & 15);
+        return settings.Plays(chord) && sound.Convert(*style, id, settings, message);
+    }
+
+    void SendSetting(const StyleMessage& message) {
+        if (IsParameter(message.status, message.data1)) parameters |= uint16_t(1 << (message.status & 15));
+        Send(message.status, message.data1, message.data2);
+    }
+
+    // Chords
+
+    /// What a note under way does on a new chord.
+    void Decide(Note& note, int64_t now) const {
+        note.next = note.key;
+        const CStyleTrack& track = style->Track(part, note.track);
+        // a chord that comes a little early makes no stutter
+        const int64_t left = note.end - now;
+        if (!note.waiting && left < thirtySecond && left * 3 < note.end - note.start) return;
+        note.endsFirst = true;
+        if (!track.Plays(chord) || IsOff(note.group)) {
+            note.next = -1;
+            return;
+        }
+        const int32_t key = Varied(note, KeyOf(note, chord));
+        // a musician's chord often comes just behind the beat
+        const bool late = note.waiting || (user == User::StylePlayer && now - note.start < sixteenth);
+        if (note.key < 0) {
+            if (late || track.retrigger != CStyleTrack::Stop) note.next = key;
+            return;
+        }
+        if (key == note.key) return;
+        const int32_t rule = track.retrigger;
+        note.endsFirst = rule != CStyleTrack::PitchShift && rule != CStyleTrack::PitchShiftToRoot;
+        const bool toRoot = rule == CStyleTrack::PitchShiftToRoot || rule == CStyleTrack::RestartToRoot;
+        if (late || !toRoot) {
+            note.next = late || rule != CStyleTrack::Stop ? key : -1;
+            return;
+        }
+        const bool onBass = track.ntt == CStyleTrack::Bass && chord.bass >= 0;
+        note.next = track.Limited(NearestKey(onBass ? chord.bass : chord.root, key));
+    }
+
+    /// Keys that sound before and after are held, whichever note has them.
+    void Change(int64_t now) {
+        const auto last = notes.begin() + ptrdiff_t(noteCount);
+        const auto keyOf = [&](const Note& note, int32_t key) -> Key& { return keys[note.channel][size_t(key)]; };
+        for (auto note = notes.begin(); note != last; ++note) {
+            if (note->key == note->next) continue;
+            if (note->key >= 0) --keyOf(*note, note->key).holders;
+            if (note->next >= 0) ++keyOf(*note, note->next).holders;
+        }
+        const auto endOld = [&](bool first) {
+            for (auto note = notes.begin(); note != last; ++note) {
+                if (note->key == note->next || note->key < 0 || note->endsFirst != first) continue;
+                const Key& key = keyOf(*note, note->key);
+                if (key.on && !key.holders) SendKey(*note, note->key, false);
+            }
+        };
+        endOld(true);
+        for (auto note = notes.begin(); note != last; ++note) {
+            if (note->key == note->next || note->next < 0 || keyOf(*note, note->next).on) continue;
+            SendKey(*note, note->next, true);
+            keyOf(*note, note->next).struck = now;
+        }
+        endOld(false);
+        for (auto note = notes.begin(); note != last; ++note) note->key = note->next;
+    }
+};
+
+CStyleVoicing::CStyleVoicing(User user, StyleSound sound, Output output, Vary vary)
+    : state_(new State{.user = user, .sound = std::move(sound), .output = std::move(output), .vary = std::move(vary)}) {
+}
+
+CStyleVoicing::~CStyleVoicing() = default;
+
+void CStyleVoicing::Start(const CStyle& style, const StyleVolumes& volumes) {
+    EndNotes();
+    State& state = *state_;
+    state.style = &style;
+    state.volumes = volumes;
+    state.part = 0;
+    state.partStart = 0;
+    state.drumChannels = 0;
+    state.parameters |= std::exchange(state.initialParameters, uint16_t(0));
+    state.initial = {};
+    for (int32_t channel = 0; channel < 16; ++channel) state.SetUp(channel);
+    state.parameters = 0;
+}
+
+void CStyleVoicing::SetVolumes(const StyleVolumes& volumes) {
+    State& state = *state_;
+    state.volumes = volumes;
+    if (!state.style) return;
+    for (int32_t channel = 0; channel < 16; ++channel) {
+        const int32_t volume = state.sent[size_t(channel)].controllers[7];
+        if (volume >= 0 && state.Loudness(channel, volume) != state.loudness[size_t(channel)])
+            state.Send(176 | channel, 7, volume);
+    }
+    for (size_t i = 0; i < state.noteCount; ++i)
+        if (state.IsOff(state.notes[i].group)) state.Release(state.notes[i]);
+}
+
+void CStyleVoicing::SetPart(int32_t part, int64_t start, int64_t now) {
+    EndNotes();
+    State& state = *state_;
+    state.part = part;
+    state.partStart = start;
+    state.Restore(now);
+    if (now > start) state.JoinIn(now);
+}
+
+void CStyleVoicing::Play(int32_t eventId) {
+    State& state = *state_;
+    const CMidiEvent& event = state.style->At(eventId);
+    if (event.status < 128 || event.status > 239) return;
+    const int32_t kind = event.status & 0xF0;
+    if (kind == 128) return state.EndPattern(event.partner);
+    if (kind == 144) return state.Begin(eventId, state.TimeOf(event.ticks));
+    if (kind == 160) return state.PressKey(event);
+    StyleMessage message;
+    if (state.Settles(eventId, message)) state.SendSetting(message);
+}
+
+void CStyleVoicing::SetChord(const CChord& chord, int64_t now) {
+    State& state = *state_;
+    state.chord = chord;
+    state.awaiting = false;
+    if (now >= state.expectedAt) state.expectedAt = INT64_MAX;
+    for (size_t i = 0; i < state.noteCount; ++i) {
+        Note& note = state.notes[i];
+        if (note.waiting && note.over) note.end += now - std::exchange(note.start, now);
+        state.Decide(note, now);
+        note.waiting = false;
+    }
+    state.Change(now);
+}
+
+void CStyleVoicing::AwaitChord() { state_->awaiting = true; }
+
+void CStyleVoicing::ExpectChord(const CChord& chord, int64_t time) {
+    state_->expected = chord;
+    state_->expectedAt = time;
+}
+
+int64_t CStyleVoicing::EndDue(int64_t now) {
+    State& state = *state_;
+    state.End([&](const Note& note) { return note.over && !note.waiting && note.end <= now; });
+    int64_t next = INT64_MAX;
+    for (size_t i = 0; i < state.noteCount; ++i)
+        if (state.notes[i].over && !state.notes[i].waiting) next = std::min(next, state.notes[i].end);
+    return next;
+}
+
+void CStyleVoicing::EndNotes() {
+    state_->End([](const Note&) { return true; });
+}
