@@ -9,7 +9,7 @@ class QPainter;
 /// compile.
 class Picture {
 public:
-    consteval Picture(std::string_view name) : number_(Find(name)) {}
+    consteval Picture(const char* name) : number_(Find(name)) {}
 
     /// Its own size in a form.
     QSize Size() const;
