@@ -1,13 +1,8 @@
 #pragma once
 
-#include <QString>
+#include "platform/Messages.h"
 
 namespace GlobalStuff {
-
-/// Shows a message until the user has confirmed it.
-void Tell(const QString& text);
-
-/// Asks a question that Yes or No answers; closing it is No.
-bool Ask(const QString& question, const QString& title);
-
+using ::Ask;
+using ::Tell;
 }  // namespace GlobalStuff
