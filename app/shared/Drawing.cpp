@@ -2,6 +2,9 @@
 
 #include <QPainter>
 
+#include "platform/Picture.h"
+#include "shared/Settings.h"
+
 void GlobalStuff::DrawRect(QPainter& painter, int x, int y, int width, int height, const QColor& colour) {
     // From the ground up: each edge is covered by the next ones at its corners.
     painter.fillRect(x, y, width, height, colour);
@@ -19,4 +22,12 @@ void GlobalStuff::DrawStringCentered(const QString& text, QPainter& painter, int
     const QFontMetrics metrics = painter.fontMetrics();
     const int offset = (width - metrics.horizontalAdvance(text)) / 2;
     painter.drawText(x + std::max(offset, 0), y, metrics.elidedText(text, Qt::ElideRight, width));
+}
+
+void GlobalStuff::DrawKaraokeBackground(QPainter& painter, const QRect& area) {
+    static constexpr Picture wallpapers[] = {"lrock003", "lblue0077553563", "paper002", "beige051",
+                                             "music002", "pearl",           "marb035",  "LichtMetaal"};
+    const int chosen = KaraokeWallpaper;
+    if (chosen >= 1 && chosen <= 8) return wallpapers[chosen - 1].Tile(painter, area);
+    painter.fillRect(area, KaraokeColorBackground);
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QColor>
+#include <QRect>
 #include <QString>
 
 class QPainter;
@@ -12,5 +13,8 @@ void DrawRect(QPainter& painter, int x, int y, int width, int height, const QCol
 
 /// Writes one line in the middle of a box, y being its baseline. A text that is too long ends in "…".
 void DrawStringCentered(const QString& text, QPainter& painter, int x, int y, int width);
+
+/// Covers the area behind the lyrics with the wallpaper or the colour of the settings.
+void DrawKaraokeBackground(QPainter& painter, const QRect& area);
 
 }  // namespace GlobalStuff

@@ -8,6 +8,7 @@
 #include "platform/Look.h"
 #include "platform/Picture.h"
 #include "shared/Drawing.h"
+#include "shared/Settings.h"
 
 TEST(Pictures, AreAllBuiltIn) {
     const QDir pictures(":/pictures");
@@ -74,5 +75,19 @@ TEST(Drawing, KeepsATextInItsBox) {
         EXPECT_GE(left, 20);
         EXPECT_LT(right, 80);
         EXPECT_NEAR(left + right, 100, 12);
+    }
+}
+
+TEST(Drawing, PutsTheChosenWallpaperBehindTheLyrics) {
+    QImage image(300, 300, QImage::Format_RGB32);
+    QPainter painter(&image);
+    GlobalStuff::KaraokeColorBackground = Qt::red;
+    for (const int wallpaper : {-1, 0, 1, 8, 9}) {
+        GlobalStuff::KaraokeWallpaper = wallpaper;
+        image.fill(Qt::blue);
+        GlobalStuff::DrawKaraokeBackground(painter, image.rect());
+        const bool plain = wallpaper < 1 || wallpaper > 8;
+        EXPECT_EQ(image.pixelColor(299, 299) == QColor(Qt::red), plain) << wallpaper;
+        EXPECT_NE(image.pixelColor(299, 299), QColor(Qt::blue)) << wallpaper;
     }
 }
