@@ -1,10 +1,10 @@
 #include "platform/Dialog.h"
 
 #include <QAbstractButton>
+#include <QAbstractScrollArea>
 #include <QComboBox>
 #include <QKeyEvent>
 #include <QLineEdit>
-#include <QListView>
 #include <QPushButton>
 
 Dialog::Dialog(const QString& title, QSize size, QWidget* parent)
@@ -17,7 +17,7 @@ void Dialog::setVisible(bool visible) {
     if (visible && !isVisible()) {
         for (auto* control : findChildren<QWidget*>()) {
             const bool takesKeys = qobject_cast<QAbstractButton*>(control) || qobject_cast<QComboBox*>(control) ||
-                                   qobject_cast<QLineEdit*>(control) || qobject_cast<QListView*>(control);
+                                   qobject_cast<QLineEdit*>(control) || qobject_cast<QAbstractScrollArea*>(control);
             if (takesKeys) control->setFocusPolicy(Qt::StrongFocus);
             if (auto* button = qobject_cast<QPushButton*>(control)) button->setAutoDefault(false);
         }

@@ -27,6 +27,7 @@ struct Desk : OrderedWindow {
         show();
         activateWindow();
         ASSERT_TRUE(QTest::qWaitForWindowActive(this));
+        EXPECT_TRUE(centralWidget()->hasFocus()) << "keys play, and go to no control";
     }
 };
 
