@@ -9,6 +9,7 @@
 #include "platform/EventListField.h"
 #include "platform/Guarded.h"
 #include "platform/Messages.h"
+#include "platform/Progress.h"
 #include "platform/SpinWheel.h"
 #include "platform/WindowOrder.h"
 
@@ -264,4 +265,18 @@ TEST(Dialogs, EndOnlyByTheirButtons) {
     }
     ok->click();
     EXPECT_EQ(dialog.result(), QDialog::Accepted);
+}
+
+TEST(LongWork, ShowsItsProgressAndCanBeCancelled) {
+    {
+        Progress progress;
+        EXPECT_TRUE(progress.Show(3, 10));
+        EXPECT_EQ(progress.findChild<QProgressBar*>()->value(), 30);
+        auto* cancel = progress.findChild<PushButton*>();
+        QTest::mouseMove(cancel);
+        cancel->click();
+        EXPECT_TRUE(progress.isVisible());
+        EXPECT_FALSE(progress.Show(4, 10));
+    }
+    EXPECT_EQ(QApplication::overrideCursor(), nullptr);
 }
