@@ -7,6 +7,8 @@
 #include <QLineEdit>
 #include <QPushButton>
 
+#include "platform/WindowOrder.h"
+
 Dialog::Dialog(const QString& title, QSize size, QWidget* parent)
     : QDialog(parent, Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint) {
     setWindowTitle(title);
@@ -22,6 +24,7 @@ void Dialog::setVisible(bool visible) {
             if (auto* button = qobject_cast<QPushButton*>(control)) button->setAutoDefault(false);
         }
     }
+    if (visible && !parentWidget()) adjustPosition(WindowOrder::Front());
     QDialog::setVisible(visible);
 }
 

@@ -50,9 +50,14 @@ int FormStyle::pixelMetric(PixelMetric metric, const QStyleOption* option, const
 
 int FormStyle::styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
                          QStyleHintReturn* data) const {
-    // Long lists scroll in place of covering the screen, and Alt is a key to play.
-    if (hint == SH_ComboBox_Popup || hint == SH_MenuBar_AltKeyNavigation) return 0;
-    return QProxyStyle::styleHint(hint, option, widget, data);
+    switch (hint) {
+        case SH_ComboBox_Popup:            // long lists scroll in place of covering the screen
+        case SH_MenuBar_AltKeyNavigation:  // Alt is a key to play
+        case SH_DialogButtonBox_ButtonsHaveIcons:
+            return 0;
+        default:
+            return QProxyStyle::styleHint(hint, option, widget, data);
+    }
 }
 
 void FormStyle::drawControl(ControlElement element, const QStyleOption* option, QPainter* painter,

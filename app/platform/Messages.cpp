@@ -4,12 +4,20 @@
 #include <QApplication>
 #include <QMessageBox>
 
+#include "platform/WindowOrder.h"
+
 namespace {
+
+/// The window that asks. After another box has closed, the system may not have made one active yet.
+QWidget* Owner() {
+    QWidget* active = QApplication::activeWindow();
+    return active ? active : WindowOrder::Front();
+}
 
 class Box : public QMessageBox {
 public:
     Box(const QString& text, const QString& title, StandardButtons buttons)
-        : QMessageBox(NoIcon, title, text, buttons, QApplication::activeWindow()) {
+        : QMessageBox(NoIcon, title, text, buttons, Owner()) {
         setTextFormat(Qt::PlainText);
     }
 };
