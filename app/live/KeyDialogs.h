@@ -1,22 +1,18 @@
 #pragma once
 
-#include <QSize>
-
 #include "live/KeyAction.h"
 
-class QWidget;
+class Live;
 
 // The dialogs that give a live key another action. Each is modal, belongs to the live window and shows what the key
 // does now when that is of its kind. True when it has stored an action: the key menu then shows the new labels.
 
-bool ShowFunctionPicker(const KeyAction& key, QWidget& live);
-bool ShowVoicePicker(const KeyAction& key, QWidget& live);
-bool ShowChord(const KeyAction& key, QWidget& live);
-bool ShowNotePicker(const KeyAction& key, QWidget& live);
-bool ShowMidiMessage(const KeyAction& key, QWidget& live);
+bool ShowFunctionPicker(KeyAction& key, Live& live);
+bool ShowVoicePicker(KeyAction& key, Live& live);
+bool ShowPresetDefinition(KeyAction& key, Live& live);
+bool ShowChord(KeyAction& key, Live& live);
+bool ShowNotePicker(KeyAction& key, Live& live);
+bool ShowMidiMessage(KeyAction& key, Live& live);
 
-/// label: the room that the key has for its text, and the text's size, for a preview.
-bool ShowPresetDefinition(const KeyAction& key, QWidget& live, QSize label, int textSize);
-
-/// The stored sub-menu is the current menu afterwards; key.autoReturn tells whether it returns by itself.
-bool ShowMenuDefinition(KeyAction& key, QWidget& live);
+/// The stored sub-menu is the current menu afterwards; key.autoReturn then tells whether it returns by itself.
+bool ShowMenuDefinition(KeyAction& key, Live& live);
