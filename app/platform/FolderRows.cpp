@@ -1,0 +1,69 @@
+#include "platform/FolderRows.h"
+
+#include <QDir>
+#include <QStorageInfo>
+#include <algorithm>
+
+namespace {
+
+/// The folders under which devices are mounted, the system's own first.
+QStringList Devices() {
+    QStringList devices{"/"};
+    for (const QStorageInfo& volume : QStorageInfo::mountedVolumes()) {
+        const QByteArray type = volume.fileSystemType();
+        const bool inMemory = type == "tmpfs" || type == "devtmpfs" || type == "overlay" || type == "squashfs";
+        if (volume.isReady() && !inMemory && !volume.isRoot() && QFileInfo(volume.rootPath()).isDir())
+            devices += volume.rootPath();
+    }
+    return devices;
+}
+
+QString Name(const QString& folder) {
+    const QString name = QDir(folder).dirName();
+    return name.isEmpty() ? "/" : name;
+}
+
+QString WithSeparator(const QString& folder) { return folder.endsWith('/') ? folder : folder + '/'; }
+
+}  // namespace
+
+std::vector<FolderRow> FolderRows(const QString& folder, const QStringList& extensions) {
+    using Kind = FolderRow::Kind;
+    std::vector<FolderRow> rows;
+    const QStringList devices = Devices();
+    if (folder.isEmpty()) {
+        for (const QString& device : devices)
+            rows.push_back({Kind::Subfolder, ">> " + Name(device), WithSeparator(device)});
+        return rows;
+    }
+
+    QStringList way;
+    for (QString path = QDir::cleanPath(folder);; path = QFileInfo(path).path()) {
+        way.prepend(path);
+        if (devices.contains(path) || QFileInfo(path).path() == path) break;
+    }
+    rows.push_back({Kind::Devices, "<< Devices", ""});
+    QString indent;
+    for (const QString& path : way) {
+        indent += "   ";
+        rows.push_back({Kind::Folder, indent + "<< " + Name(path), WithSeparator(path)});
+    }
+    rows.back().kind = Kind::Shown;
+    rows.back().text += " >>";
+    indent += "   ";
+
+    QFileInfoList entries = QDir(folder).entryInfoList(QDir::Dirs | QDir::Files | QDir::NoDotAndDotDot, QDir::Unsorted);
+    std::sort(entries.begin(), entries.end(), [](const QFileInfo& a, const QFileInfo& b) {
+        if (a.isDir() != b.isDir()) return a.isDir();
+        const int order = a.fileName().compare(b.fileName(), Qt::CaseInsensitive);
+        return order != 0 ? order < 0 : a.fileName() < b.fileName();
+    });
+    for (const QFileInfo& entry : entries) {
+        const QString path = entry.absoluteFilePath();
+        if (entry.isDir())
+            rows.push_back({Kind::Subfolder, indent + ">> " + entry.fileName(), path + '/'});
+        else if (entry.isFile() && extensions.contains(entry.suffix().toLower()))
+            rows.push_back({Kind::File, indent + entry.fileName(), path});
+    }
+    return rows;
+}
