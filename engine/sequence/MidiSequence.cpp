@@ -62,21 +62,6 @@ CMidiSequence::Page::~Page() { --pagesInUse; }
 
 int64_t CMidiSequence::Memory() { return pagesInUse * int64_t{sizeof(Page)}; }
 
-CMidiSequence::Page& CMidiSequence::Own(int32_t id) {
-    auto& page = pages_[uint32_t(id) / pageSize];
-    if (page.use_count() > 1) page = std::make_shared<Page>(*page);
-    return *page;
-}
-
-CMidiEvent& CMidiSequence::Write(int32_t id) { return Own(id).events[uint32_t(id) % pageSize]; }
-
-CMidiEvent& CMidiSequence::Edit(int32_t id) {
-    Save(id);
-    CMidiEvent& event = Write(id);
-    if (event.status == SignatureMeta) timeMap_.changes.clear();
-    return event;
-}
-
 void CMidiSequence::Save(int32_t id) {
     if (!recording_) return steps_.clear();
     UndoStep& step = steps_.back();

@@ -251,9 +251,18 @@ private:
 
     // All writing goes through Own, which gives a page that a copy shares a page of its own, and but for loading and
     // pixel sizes through Edit, which saves the record for undo.
-    Page& Own(int32_t id);
-    CMidiEvent& Write(int32_t id);
-    CMidiEvent& Edit(int32_t id);
+    Page& Own(int32_t id) {
+        auto& page = pages_[uint32_t(id) / pageSize];
+        if (page.use_count() > 1) page = std::make_shared<Page>(*page);
+        return *page;
+    }
+    CMidiEvent& Write(int32_t id) { return Own(id).events[uint32_t(id) % pageSize]; }
+    CMidiEvent& Edit(int32_t id) {
+        if (!steps_.empty()) Save(id);
+        CMidiEvent& event = Write(id);
+        if (event.status == SignatureMeta) timeMap_.changes.clear();
+        return event;
+    }
     void Save(int32_t id);
     DetailsPtr FindDetails(int32_t id) const;
     void WriteDetails(int32_t id, DetailsPtr details);
@@ -261,7 +270,7 @@ private:
     void ReleaseStyle(int32_t id);
 
     int32_t Append();
-    int32_t AppendEvent(const CMidiEvent& event, DetailsPtr details);
+    int32_t AppendEvent(const CMidiEvent& event, DetailsPtr& details);
     int32_t NewRecord();
     void Free(int32_t id);
     void Link(int32_t id, int32_t previous);

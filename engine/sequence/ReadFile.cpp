@@ -297,7 +297,7 @@ std::optional<FileEnd> CMidiSequence::ReadFile(std::span<const uint8_t> data) {
         } else if (event.status == TrackNameMeta && event.ticks == 0 && event.track == 0 && !hasName) {
             hasName = true;  // the file's own, written anew at each save
         } else {
-            pairs.Pass(AppendEvent(event, std::move(details)));
+            pairs.Pass(AppendEvent(event, details));
         }
     }
     pairs.End();
@@ -307,13 +307,12 @@ std::optional<FileEnd> CMidiSequence::ReadFile(std::span<const uint8_t> data) {
 }
 
 /// Behind all others, in the next new record.
-int32_t CMidiSequence::AppendEvent(const CMidiEvent& event, DetailsPtr details) {
+int32_t CMidiSequence::AppendEvent(const CMidiEvent& event, DetailsPtr& details) {
     const int32_t id = Append(), last = Last();
-    CMidiEvent& record = Write(id);
+    CMidiEvent& record = pages_.back()->events[uint32_t(id) % pageSize];
     record = event;
     record.previous = last;
-    Write(last).next = id;
-    Write(0).previous = id;
+    Write(last).next = Write(0).previous = id;
     if (details) WriteDetails(id, std::move(details));
     if (id % stride == 0) signposts_.push_back({event.ticks, id});
     return id;
