@@ -2,25 +2,25 @@
 #include "interface/Export.h"
 
 int32_t GetNoteName(int32_t note, char* text, int32_t textSize) {
-    return Export("GetNoteName", [&](const CZephSeq&) { return CopyText(NoteName(note), text, textSize); });
+    return Guarded("GetNoteName", [&] { return CopyText(NoteName(note), text, textSize); });
 }
 
 int32_t GetPatchName(int32_t program, char* text, int32_t textSize) {
-    return Export("GetPatchName", [&](const CZephSeq&) {
+    return Guarded("GetPatchName", [&] {
         return program < 0 || program > 127 ? 0 : CopyText(NumberedProgramName(program), text, textSize);
     });
 }
 
 int32_t ChordNoteA(int32_t root, char* text, int32_t textSize) {
-    return Export("ChordNoteA", [&](const CZephSeq&) { return CopyText(RootName(root), text, textSize); });
+    return Guarded("ChordNoteA", [&] { return CopyText(RootName(root), text, textSize); });
 }
 
 int32_t ChordTypeA(int32_t type, char* text, int32_t textSize) {
-    return Export("ChordTypeA", [&](const CZephSeq&) { return CopyText(CChord::TypeName(type), text, textSize); });
+    return Guarded("ChordTypeA", [&] { return CopyText(CChord::TypeName(type), text, textSize); });
 }
 
 void ChordTextToNumbers(const char* text, int32_t* root, int32_t* type, int32_t* bass) {
-    Export("ChordTextToNumbers", [&](const CZephSeq&) {
+    Guarded("ChordTextToNumbers", [&] {
         const CChord chord = CChord::Read(text ? text : "");
         if (root) *root = chord.root;
         if (type) *type = chord.type;

@@ -2,9 +2,11 @@
 
 #include "interface/Export.h"
 
+// Slots, files, undo
+
 int32_t SmfInit(int32_t slot) {
     return Export("SmfInit", [&](CZephSeq& engine) {
-        if (slot < 0 || slot >= 100) return -1;
+        if (!CZephSeq::IsSongSlot(slot)) return -1;
         engine.songs[size_t(slot)] = engine.NewSong();
         return 0;
     });
@@ -12,10 +14,11 @@ int32_t SmfInit(int32_t slot) {
 
 int32_t SmfLoad(int32_t slot, const uint8_t* data, int32_t size) {
     return Export("SmfLoad", [&](CZephSeq& engine) {
-        if (slot < 0 || slot >= 100 || !data || size < 0) return 0;
+        if (!CZephSeq::IsSongSlot(slot) || !data || size < 0) return 0;
         const auto song = engine.NewSong();
         if (!song->ReadFile({data, size_t(size)})) return 0;
         engine.songs[size_t(slot)] = song;
+        if (slot == 0 && !engine.transport.IsPlaying()) engine.transport.SetTempo(song->tempo);
         return 1;
     });
 }
@@ -24,45 +27,99 @@ int32_t SmfSavePrepare(int32_t slot, const char* name) {
     return Export("SmfSavePrepare", [&](const CZephSeq& engine) {
         CMidiSequence* sequence = engine.Edit(slot);
         if (!sequence) return 0;
-        sequence->image = sequence->WriteFile({.name = name ? name : ""});
+        const Preferences::Files& files = engine.preferences.files;
+        sequence->image = sequence->WriteFile({.name = name ? name : "",
+                                               .type = files.type,
+                                               .subType = files.subType,
+                                               .metaSongData = files.metaChords == 1});
         return int32_t(sequence->image.size());
     });
 }
 
 int32_t SmfSaveGetBuffer(int32_t slot, uint8_t* data, int32_t size) {
-    return Export("SmfSaveGetBuffer", [&](const CZephSeq& engine) {
-        CMidiSequence* sequence = engine.Edit(slot);
-        if (!sequence || !data || sequence->image.empty() || size < int32_t(sequence->image.size())) return 0;
-        std::copy(sequence->image.begin(), sequence->image.end(), data);
-        sequence->image = {};
-        sequence->SetChanged(false);
+    return EditSlot("SmfSaveGetBuffer", slot, [&](CMidiSequence& sequence) {
+        if (!data || sequence.image.empty() || size < int32_t(sequence.image.size())) return 0;
+        std::copy(sequence.image.begin(), sequence.image.end(), data);
+        sequence.image = {};
+        sequence.SetChanged(false);
         return 1;
     });
 }
 
 int32_t SmfIsDirty(int32_t slot) {
-    return Export("SmfIsDirty", [&](const CZephSeq& engine) { return int32_t{engine.Read(slot).IsChanged()}; });
+    return ReadSlot("SmfIsDirty", slot, [](const CMidiSequence& sequence) { return int32_t{sequence.IsChanged()}; });
 }
 
 void SmfSetDirty(int32_t slot) {
-    Export("SmfSetDirty", [&](const CZephSeq& engine) {
-        if (CMidiSequence* sequence = engine.Edit(slot)) sequence->SetChanged(true);
-    });
+    EditSlot("SmfSetDirty", slot, [](CMidiSequence& sequence) { sequence.SetChanged(true); });
 }
 
 int32_t GetSeqName(int32_t slot, char* text, int32_t textSize) {
-    return Export("GetSeqName",
-                  [&](const CZephSeq& engine) { return CopyText(engine.Read(slot).name, text, textSize); });
+    return ReadSlot("GetSeqName", slot,
+                    [&](const CMidiSequence& sequence) { return CopyText(sequence.name, text, textSize); });
 }
 
 int32_t SmfUndo(int32_t slot) {
-    return Export("SmfUndo", [&](const CZephSeq& engine) {
-        CMidiSequence* sequence = engine.Edit(slot);
-        return int32_t{sequence && sequence->Undo()};
-    });
+    return EditSlot("SmfUndo", slot, [](CMidiSequence& sequence) { return int32_t{sequence.Undo()}; });
 }
 
 int32_t SmfGetUndoDescription(int32_t slot, char* text, int32_t textSize) {
-    return Export("SmfGetUndoDescription",
-                  [&](const CZephSeq& engine) { return CopyText(engine.Read(slot).UndoName(), text, textSize); });
+    return ReadSlot("SmfGetUndoDescription", slot,
+                    [&](const CMidiSequence& sequence) { return CopyText(sequence.UndoName(), text, textSize); });
+}
+
+// Tempo, time signature, positions
+
+int32_t SmfGetTempo(int32_t slot) {
+    return ReadSlot("SmfGetTempo", slot, [](const CMidiSequence& sequence) { return sequence.tempo; });
+}
+
+void SmfSetTempo(int32_t slot, int32_t tempo) {
+    Export("SmfSetTempo", [&](CZephSeq& engine) {
+        CMidiSequence* sequence = engine.Edit(slot);
+        if (!sequence || tempo < 1) return;
+        const bool playing = engine.transport.IsPlaying();
+        if (playing && (tempo < Transport::slowest || tempo > Transport::fastest)) return;
+        if (!playing || slot >= 100) sequence->SetTempo(tempo);
+        engine.transport.SetTempo(tempo);
+    });
+}
+
+void SmfGetTimesig(int32_t slot, int32_t* numerator, int32_t* denominator, int32_t* ticksPerQuarter) {
+    ReadSlot("SmfGetTimesig", slot, [&](const CMidiSequence& sequence) {
+        const TimeSignature signature = sequence.SignatureAt(0);
+        if (numerator) *numerator = signature.numerator;
+        if (denominator) *denominator = signature.denominator;
+        if (ticksPerQuarter) *ticksPerQuarter = sequence.ticksPerQuarter;
+    });
+}
+
+void SmfSetTimesig(int32_t slot, int32_t numerator, int32_t denominator, int32_t ticksPerQuarter) {
+    EditSlot("SmfSetTimesig", slot, [&](CMidiSequence& sequence) {
+        sequence.SetSignature({numerator, denominator}, ticksPerQuarter);
+    });
+}
+
+int32_t SmfGetLastTick(int32_t slot) {
+    return ReadSlot("SmfGetLastTick", slot, [](const CMidiSequence& sequence) { return sequence.LastTick(); });
+}
+
+int32_t SmfGetLastBar(int32_t slot) {
+    return ReadSlot("SmfGetLastBar", slot,
+                    [](const CMidiSequence& sequence) { return sequence.BarAt(sequence.LastTick()); });
+}
+
+int32_t SmfTicksToBars(int32_t slot, int32_t ticks) {
+    return ReadSlot("SmfTicksToBars", slot, [&](const CMidiSequence& sequence) { return sequence.BarAt(ticks); });
+}
+
+int32_t SmfBarBeatTickToTicks(int32_t slot, int32_t bar, int32_t beat, int32_t tick) {
+    return ReadSlot("SmfBarBeatTickToTicks", slot, [&](const CMidiSequence& sequence) {
+        return sequence.TickOf({bar, beat, tick});
+    });
+}
+
+int32_t SmfGetTimeA(int32_t slot, int32_t ticks, char* text, int32_t textSize) {
+    return ReadSlot("SmfGetTimeA", slot,
+                    [&](const CMidiSequence& sequence) { return CopyText(sequence.TimeText(ticks), text, textSize); });
 }

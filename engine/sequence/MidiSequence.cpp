@@ -217,9 +217,12 @@ void CMidiSequence::AddEnd(int32_t noteOn, int32_t tick) {
     CMidiEvent noteOff = At(noteOn);
     noteOff.status = int16_t(noteOff.status - 16);
     noteOff.ticks = std::max(tick, noteOff.ticks);
-    const int32_t id = Add(noteOff);
-    Edit(noteOn).partner = id;
-    Edit(id).partner = noteOn;
+    Pair(noteOn, Add(noteOff));
+}
+
+void CMidiSequence::Pair(int32_t noteOn, int32_t noteOff) {
+    Edit(noteOn).partner = noteOff;
+    Edit(noteOff).partner = noteOn;
 }
 
 void CMidiSequence::Remove(int32_t id) {

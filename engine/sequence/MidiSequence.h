@@ -61,6 +61,7 @@ enum EventStatus : int16_t {
 
 constexpr bool IsChannelMessage(int32_t status) { return status >= 128 && status < 240; }
 constexpr bool IsNote(int32_t status) { return status >= 128 && status < 160; }
+constexpr bool IsNoteOff(int32_t status) { return status >= 128 && status < 144; }
 constexpr bool IsNoteOn(int32_t status) { return status >= 144 && status < 160; }
 
 struct TimeSignature {
@@ -128,7 +129,7 @@ public:
     double BeatTicks(int32_t tick) const;                            ///< length of a beat there; cut where it is used
     std::string TimeText(int32_t tick, int32_t firstBar = 1) const;  ///< "12:03:0240"; bars counted from the first one
     virtual int32_t PartFirstTick(int32_t) const { return 0; }       ///< of the part that holds the tick
-    virtual int32_t PartLastTick(int32_t) const { return INT32_MAX; }
+    virtual int32_t PartLastTick(int32_t) const { return INT32_MAX; }  ///< the next part begins behind it
 
     // Texts of an event, as lists and fields show them. Its time counts from the start of its part.
 
@@ -149,8 +150,9 @@ public:
     int32_t AddBehind(int32_t previous, const CMidiEvent& event, std::string_view text = {});
     int32_t AddNote(const CMidiEvent& noteOn, int32_t endTick);  ///< the note-off gets the same values
     void AddEnd(int32_t noteOn, int32_t tick);                   ///< the note-off of a note that has none
-    void Remove(int32_t id);                                     ///< a note goes with its partner
-    void Move(int32_t id, int32_t tick);                         ///< this event only, behind all at the tick
+    void Pair(int32_t noteOn, int32_t noteOff);
+    void Remove(int32_t id);              ///< a note goes with its partner
+    void Move(int32_t id, int32_t tick);  ///< this event only, behind all at the tick
     void MoveBehind(int32_t previous, int32_t id, int32_t tick);
     void MoveFrom(int32_t id, int64_t ticks);          ///< all from this event on, later or earlier; their order stays
     void Change(int32_t id, const CMidiEvent& event);  ///< values and status; a note's partner follows

@@ -17,12 +17,12 @@ int32_t CMidiSequence::NotePairs::NoteOff(int32_t id, Key& key) {
         sequence_.Edit(partner).partner = 0;
         return Drop(id);
     } else if (key.sounding && !sequence_.At(key.sounding).partner) {
-        Join(key.ended = key.sounding, id);
+        sequence_.Pair(key.ended = key.sounding, id);
         key.sounding = 0;
     } else if (!key.sounding && key.surplus) {
         --key.surplus;
         Drop(sequence_.At(key.ended).partner);
-        Join(key.ended, id);
+        sequence_.Pair(key.ended, id);
     } else {
         return Drop(id);
     }
@@ -54,7 +54,7 @@ void CMidiSequence::NotePairs::EndSounding(Key& key, int32_t next) {
     }
     sequence_.Edit(off).ticks = sequence_.At(next).ticks;
     sequence_.Link(off, sequence_.At(next).previous);
-    Join(key.sounding, off);
+    sequence_.Pair(key.sounding, off);
 }
 
 void CMidiSequence::NotePairs::End() {
@@ -63,7 +63,7 @@ void CMidiSequence::NotePairs::End() {
         const int32_t off = NewEnd(key.sounding), last = sequence_.Last();
         sequence_.Edit(off).ticks = sequence_.At(last).ticks;
         sequence_.Link(off, last);
-        Join(key.sounding, off);
+        sequence_.Pair(key.sounding, off);
     }
 }
 
@@ -75,11 +75,6 @@ int32_t CMidiSequence::NotePairs::NewEnd(int32_t noteOn) {
     event.chain = 1;
     sequence_.Edit(off) = event;
     return off;
-}
-
-void CMidiSequence::NotePairs::Join(int32_t noteOn, int32_t noteOff) {
-    sequence_.Edit(noteOn).partner = noteOff;
-    sequence_.Edit(noteOff).partner = noteOn;
 }
 
 int32_t CMidiSequence::NotePairs::Drop(int32_t id) {

@@ -26,7 +26,6 @@ private:
     int32_t NoteOn(int32_t id, Key& key);
     void EndSounding(Key& key, int32_t next);
     int32_t NewEnd(int32_t noteOn);
-    void Join(int32_t noteOn, int32_t noteOff);
     int32_t Drop(int32_t id);
 
     CMidiSequence& sequence_;
