@@ -1,8 +1,10 @@
 #include <gtest/gtest.h>
 
+#include <map>
 #include <string>
 #include <vector>
 
+#include "Fuzz.h"
 #include "sequence/MidiSequence.h"
 
 namespace {
@@ -58,6 +60,23 @@ std::string Contents(const CMidiSequence& sequence) {
     return lines;
 }
 
+/// Events in time order, every note with its end behind it, none overlapping another of its key.
+void ExpectSound(const CMidiSequence& sequence) {
+    std::map<int32_t, int32_t> sounding;
+    int32_t last = 0;
+    for (int32_t id = sequence.First(); id; id = sequence.Next(id)) {
+        const CMidiEvent& event = sequence.At(id);
+        ASSERT_GE(event.ticks, last);
+        last = event.ticks;
+        if (!IsNote(event.status)) continue;
+        int32_t& note = sounding[(event.status & 15) * 128 + event.value1];
+        ASSERT_EQ(sequence.At(event.partner).partner, id);
+        ASSERT_EQ(note, IsNoteOn(event.status) ? 0 : event.partner);
+        note = IsNoteOn(event.status) ? id : 0;
+    }
+    for (const auto& [key, note] : sounding) ASSERT_EQ(note, 0);
+}
+
 }  // namespace
 
 TEST(MidiFile, ReadsWhatOtherProgramsWrite) {
@@ -83,4 +102,137 @@ TEST(MidiFile, ReadsWhatOtherProgramsWrite) {
 112 -1 0 0 0 F7 FA FB 
 192 81 150 0 0 
 )");
+}
+
+TEST(MidiFile, KeepsASongWhole) {
+    CMidiSequence song;
+    song.SetTempo(97);
+    song.SetSignature({6, 8}, 960);
+    int32_t tick = 0;
+    const auto add = [&](int32_t status, int32_t value1, int32_t value2, int32_t value3, const char* text) {
+        song.Add(
+            {.ticks = tick += 100, .value1 = value1, .value2 = value2, .value3 = value3, .status = int16_t(status)},
+            text);
+    };
+    for (int32_t channel = 0; channel < 16; channel += 3)
+        song.AddNote(
+            {.ticks = tick += 100, .value1 = 60 + channel, .value2 = 1 + channel, .status = int16_t(144 + channel)},
+            tick + 50);
+    for (const int32_t kind : {160, 176, 224}) add(kind + 9, 127, 3, 0, "");
+    for (const int32_t kind : {192, 208}) add(kind + 15, 99, 0, 0, "");
+    for (const int32_t kind : {1, 2, 3, 4, 5, 6, 7, 31}) add(kind, 0, 0, 0, "F\xFCr dich, \xC3\xBC");
+    for (const int32_t kind : {33, 84, 89, 127}) add(kind, 0, 0, 0, "00 FF 7D ");
+    add(-1, 0, 0, 0, "F0 7E 7F 09 01 F7 ");
+    add(-1, 0, 0, 0, "F7 FA ");
+    add(81, 133, 0, 0, "");
+    add(-2, 9, 10, 7, "");
+    add(-2, -1, 0, -1, "");
+    add(-2, 4, 0, 4, "");
+    for (int32_t status = -11; status < -2; ++status) add(status, 1, -2, 300, "Main B, 1");
+    add(6, 0, 0, 0, "ZS:part,0,0,Main B");
+    add(88, 3, 4, 0, "");
+    song.LineUpSignatures();
+
+    for (const int32_t type : {0, 1})
+        for (const int32_t subType : {0, 1})
+            for (const bool meta : {false, true}) {
+                const FileOptions options{.name = "Song", .type = type, .subType = subType, .metaSongData = meta};
+                CMidiSequence read;
+                const Bytes file = song.WriteFile(options);
+                ASSERT_TRUE(read.ReadFile(file));
+                EXPECT_EQ(Contents(read), Contents(song)) << type << subType << meta;
+                EXPECT_EQ(read.tempo, 97);
+                EXPECT_EQ(read.SignatureAt(0), (TimeSignature{6, 8}));
+                EXPECT_EQ(read.ticksPerQuarter, 960);
+                EXPECT_FALSE(read.IsChanged());
+                CMidiSequence again;
+                ASSERT_TRUE(again.ReadFile(read.WriteFile(options)));
+                EXPECT_EQ(again.WriteFile(options), read.WriteFile(options)) << type << subType << meta;
+            }
+}
+
+TEST(MidiFile, KeepsExactTemposUntilTheyChange) {
+    CMidiSequence song;
+    ASSERT_TRUE(song.ReadFile(File(0, 96, {Track("00 FF 51 03 07 A3 14 60 FF 51 03 07 A3 14")})));
+    const Bytes exact = song.WriteFile({});
+    const int32_t id = song.First();
+    for (const int32_t tempo : {121, 120}) song.Change(id, {.value1 = tempo, .status = TempoMeta});
+    const Bytes changed = song.WriteFile({});
+    EXPECT_EQ(exact, File(0, 96,
+                          {Track("00 FF 58 04 04 02 18 08 00 FF 51 03 07 A3 14 00 FF 03 00"
+                                 "60 FF 51 03 07 A3 14 00 FF 2F 00")}));
+    EXPECT_EQ(changed, File(0, 96,
+                            {Track("00 FF 58 04 04 02 18 08 00 FF 51 03 07 A3 14 00 FF 03 00"
+                                   "60 FF 51 03 07 A1 20 00 FF 2F 00")}));
+}
+
+TEST(MidiFile, KeepsTheStyleSectionBehindTheTracks) {
+    const std::string section("CASM\0\0\0\3abcOTSc", 15);
+    CMidiSequence song;
+    ASSERT_TRUE(song.ReadFile(File(0, 96, {Track("00 90 3C 64 60 3C 00 00 FF 2F 00")}, section)));
+    const Bytes file = song.WriteFile({.type = 1});
+    EXPECT_EQ(std::string(file.end() - 15, file.end()), section);
+    EXPECT_EQ(file[9], 0) << "such files have one track";
+}
+
+TEST(MidiFile, BringsNotesInOrder) {
+    const struct {
+        const char *track, *notes;
+    } cases[] = {
+        {"00 90 3C 64 10 3C 50 10 3C 00 10 3C 00", "0 16, 16 48, "},  // overlapping: the second ends later
+        {"00 90 3C 64 10 3C 50 10 3C 00 10 3E 10 10 3E 00", "0 16, 16 32, 48 64, "},  // one note-off for two
+        {"00 90 3C 64 00 3C 50 10 3C 00 10 3C 00", "0 16, "},                         // doubled
+        {"00 90 3C 64 10 3C 50 00 3C 00 10 3C 00", "0 16, 16 32, "},  // the old one's end behind the new one
+        {"00 90 3C 64 10 3E 50 10 3E 00", "0 32, 16 32, "},           // never ended
+        {"00 99 24 64 00 89 24 00 10 89 24 00", "0 0, "},             // without length, ended twice
+    };
+    for (const auto& [track, notes] : cases) {
+        CMidiSequence song;
+        ASSERT_TRUE(song.ReadFile(File(0, 96, {Track(track)})));
+        ExpectSound(song);
+        std::string found;
+        for (int32_t id = song.First(); id; id = song.Next(id))
+            if (IsNoteOn(song.At(id).status))
+                found +=
+                    std::to_string(song.At(id).ticks) + " " + std::to_string(song.At(song.At(id).partner).ticks) + ", ";
+        EXPECT_EQ(found, notes) << track;
+    }
+}
+
+TEST(MidiFile, CountsFilmFramesAndOddDivisions) {
+    CMidiSequence song;
+    ASSERT_TRUE(song.ReadFile(File(0, 0xE728, {Track("00 FF 51 03 06 1A 80 83 74 90 3C 64 83 74 3C 00")})));
+    EXPECT_EQ(song.ticksPerQuarter, 500) << "25 frames of 40 ticks: a second is two quarter notes";
+    EXPECT_EQ(song.tempo, 120);
+    EXPECT_EQ(song.LastTick(), 1000);
+    ASSERT_TRUE(song.ReadFile(File(0, 1, {Track("03 90 3C 64 01 3C 00")})));
+    EXPECT_EQ(song.ticksPerQuarter, 24);
+    EXPECT_EQ(song.LastTick(), 96);
+}
+
+TEST(MidiFile, RefusesWhatIsNone) {
+    CMidiSequence song;
+    song.Add({.ticks = 5, .status = LyricMeta}, "la");
+    const std::string before = Contents(song);
+    const Bytes file = File(1, 96, {Track("00 90 3C 64")});
+    const std::vector<std::string> many(100, Track("00 90 3C 64"));
+    for (const Bytes& wrong : {Bytes{}, Bytes(file.begin(), file.begin() + 4), File(2, 96, {Track("00 90 3C 64")}),
+                               File(1, 96, many), File(1, 0, {Track("00 90 3C 64")}), File(1, 96, {})}) {
+        EXPECT_FALSE(song.ReadFile(wrong));
+        EXPECT_EQ(Contents(song), before);
+    }
+}
+
+TEST(MidiFile, DamagedFilesAreReadSoundly) {
+    Fuzz("midi", [](std::span<const uint8_t> file) {
+        CMidiSequence song;
+        if (!song.ReadFile(file)) return;
+        ExpectSound(song);
+        for (const FileOptions& options : {FileOptions{}, FileOptions{.type = 1, .subType = 1}}) {
+            CMidiSequence again;
+            ASSERT_TRUE(again.ReadFile(song.WriteFile(options)));
+            EXPECT_EQ(again.LastTick(), song.LastTick());
+            ExpectSound(again);
+        }
+    });
 }
