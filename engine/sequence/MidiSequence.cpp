@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <tuple>
 
 #include "sequence/NotePairs.h"
 
@@ -13,8 +14,6 @@ auto DetailsPlace(auto& details, int32_t id) {
     return std::lower_bound(details.begin(), details.end(), id,
                             [](const auto& entry, int32_t wanted) { return entry.first < wanted; });
 }
-
-int32_t HeldTick(int64_t tick) { return int32_t(std::clamp<int64_t>(tick, 0, INT32_MAX)); }
 
 }  // namespace
 
@@ -207,6 +206,39 @@ int32_t CMidiSequence::AddBehind(int32_t previous, const CMidiEvent& event, std:
     return id;
 }
 
+void CMidiSequence::AddAll(const std::vector<NewEvent>& events) {
+    struct Place {
+        int32_t tick;
+        size_t order;  // of the event, twice; its note-off follows
+    };
+    std::vector<Place> places;
+    for (size_t i = 0; i < events.size(); ++i) {
+        const CMidiEvent& event = events[i].event;
+        places.push_back({std::max(event.ticks, 0), 2 * i});
+        if (IsNoteOn(event.status)) places.push_back({std::max({events[i].end, event.ticks, 0}), 2 * i + 1});
+    }
+    std::sort(places.begin(), places.end(),
+              [](const Place& a, const Place& b) { return std::tie(a.tick, a.order) < std::tie(b.tick, b.order); });
+
+    std::vector<int32_t> ids(events.size());
+    int32_t previous = places.empty() ? 0 : Before(places.front().tick);
+    for (const auto& [tick, order] : places) {
+        while (Next(previous) && At(Next(previous)).ticks <= tick) previous = Next(previous);
+        const NewEvent& added = events[order / 2];
+        CMidiEvent event = added.event;
+        event.ticks = tick;
+        if (order % 2) {
+            event.status = int16_t(event.status - 16);
+            event.value2 = added.release;
+        }
+        previous = AddBehind(previous, event, added.details.text);
+        if (added.details.microseconds || !added.details.style.expired())
+            SetDetails(previous, std::make_shared<EventDetails>(added.details));
+        if (order % 2) Pair(ids[order / 2], previous);
+        ids[order / 2] = previous;
+    }
+}
+
 int32_t CMidiSequence::AddNote(const CMidiEvent& noteOn, int32_t endTick) {
     const int32_t id = Add(noteOn);
     AddEnd(id, endTick);
@@ -251,9 +283,29 @@ void CMidiSequence::MoveBehind(int32_t previous, int32_t id, int32_t tick) {
     Changed();
 }
 
+void CMidiSequence::MoveAll(const std::vector<std::pair<int32_t, int32_t>>& places) {
+    for (const auto& [id, tick] : places) {
+        Unlink(id);
+        Edit(id).ticks = std::max(tick, 0);
+    }
+    auto sorted = places;
+    std::stable_sort(sorted.begin(), sorted.end(), [](const auto& a, const auto& b) { return a.second < b.second; });
+    int32_t previous = sorted.empty() ? 0 : Before(At(sorted.front().first).ticks);
+    for (const auto& [id, tick] : sorted) {
+        while (Next(previous) && At(Next(previous)).ticks <= At(id).ticks) previous = Next(previous);
+        Link(id, previous);
+        previous = id;
+    }
+    Changed();
+}
+
 void CMidiSequence::MoveFrom(int32_t first, int64_t ticks) {
-    if (!ticks) return;
-    for (int32_t id = first; id; id = Next(id)) Edit(id).ticks = HeldTick(At(id).ticks + ticks);
+    if (ticks) MoveFrom(first, [=](int32_t tick) { return tick + ticks; });
+}
+
+void CMidiSequence::MoveFrom(int32_t first, const std::function<int64_t(int32_t)>& place) {
+    for (int32_t id = first; id; id = Next(id))
+        Edit(id).ticks = int32_t(std::clamp<int64_t>(place(At(id).ticks), 0, INT32_MAX));
     SetAllSignposts();
     Changed();
 }

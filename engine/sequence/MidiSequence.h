@@ -38,6 +38,13 @@ struct EventDetails {
 };
 using DetailsPtr = std::shared_ptr<const EventDetails>;
 
+/// An event on its way into a sequence. A note brings its end.
+struct NewEvent {
+    CMidiEvent event;
+    int32_t end = 0, release = 0;  // tick and velocity of a note's note-off
+    EventDetails details;
+};
+
 /// Statuses that are no channel message: meta events of files, and below 0 what only this system knows.
 enum EventStatus : int16_t {
     TextMeta = 1,
@@ -147,6 +154,7 @@ public:
     [[nodiscard]] Step RecordMore();            ///< goes on with the newest step
 
     int32_t Add(const CMidiEvent& event, std::string_view text = {});  ///< behind all at its tick
+    void AddAll(const std::vector<NewEvent>& events);                  ///< in any order, each behind those at its tick
     int32_t AddBehind(int32_t previous, const CMidiEvent& event, std::string_view text = {});
     int32_t AddNote(const CMidiEvent& noteOn, int32_t endTick);  ///< the note-off gets the same values
     void AddEnd(int32_t noteOn, int32_t tick);                   ///< the note-off of a note that has none
@@ -154,7 +162,9 @@ public:
     void Remove(int32_t id);              ///< a note goes with its partner
     void Move(int32_t id, int32_t tick);  ///< this event only, behind all at the tick
     void MoveBehind(int32_t previous, int32_t id, int32_t tick);
-    void MoveFrom(int32_t id, int64_t ticks);          ///< all from this event on, later or earlier; their order stays
+    void MoveAll(const std::vector<std::pair<int32_t, int32_t>>& places);  ///< ids and ticks; as one by one
+    void MoveFrom(int32_t id, int64_t ticks);  ///< all from this event on, later or earlier; their order stays
+    void MoveFrom(int32_t id, const std::function<int64_t(int32_t)>& place);  ///< which gives a new tick for each
     void Change(int32_t id, const CMidiEvent& event);  ///< values and status; a note's partner follows
     void SetText(int32_t id, std::string_view text);
     void SetStyle(int32_t id, const std::shared_ptr<CMidiSequence>& style);  ///< null releases the old one

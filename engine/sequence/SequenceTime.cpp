@@ -147,8 +147,6 @@ void CMidiSequence::SetSignature(TimeSignature newSignature, int32_t newTicksPer
 void CMidiSequence::SetResolution(int32_t newTicksPerQuarter) {
     const int32_t old = std::exchange(ticksPerQuarter, newTicksPerQuarter);
     if (old == newTicksPerQuarter) return;
-    const auto scaled = [&](int64_t tick) { return HeldTick((tick * newTicksPerQuarter + old / 2) / old); };
-    for (int32_t id = First(); id; id = Next(id)) Edit(id).ticks = scaled(At(id).ticks);
-    SetAllSignposts();
+    MoveFrom(First(), [&](int32_t tick) { return (int64_t{tick} * newTicksPerQuarter + old / 2) / old; });
     if (clipboard) clipboard->SetResolution(newTicksPerQuarter);
 }
