@@ -1,65 +1,8 @@
-#include <gtest/gtest.h>
-
 #include <cstdio>
 #include <cstring>
-#include <string>
 #include <vector>
 
-#include "ZephTest.h"
-
-namespace {
-
-/// Calls a function that fills one text.
-template <class Function, class... Arguments>
-std::string TextOf(Function function, Arguments... arguments) {
-    std::string text(1024, '\0');
-    const int32_t length = function(arguments..., text.data(), int32_t(text.size()));
-    EXPECT_LT(length, 1024);
-    return text.substr(0, text.find('\0'));
-}
-
-/// The engine with an empty song in slot 0.
-class Song : public testing::Test {
-protected:
-    Song() {
-        ZephTestMidi(0, 0, 1);
-        ObjectsInit(1);
-        SmfInit(0);
-    }
-    ~Song() override {
-        StartLog(nullptr);
-        ObjectsClose();
-    }
-
-    static int32_t Add(int32_t ticks, int32_t status, int32_t value1 = 0, int32_t value2 = 0, const char* text = "") {
-        return SmfAddEventNoPointer(0, ticks, status, value1, value2, 0, text);
-    }
-    static int32_t AddNote(const char* time, int32_t key) {
-        int32_t id = SmfInsertEvent(0, 0, 1, 1, 0);
-        SmfSetEventDB(0, id, key, 100, 0);
-        SmfSetEventTicks(0, &id, time);
-        SmfSetEventLength(0, id, "1");
-        return id;
-    }
-    static std::string Undo() { return TextOf(SmfGetUndoDescription, 0); }
-    static std::string Value1(int32_t id) { return TextOf(SmfGetEventValue1, 0, &id); }
-    static std::string Value2(int32_t id) { return TextOf(SmfGetEventValue2, 0, id); }
-    static std::string Time(int32_t id) { return TextOf(SmfGetEventTimeA, 0, id); }
-
-    /// All events in a line each.
-    static std::string Contents() {
-        std::string lines;
-        for (int32_t id = 0, ticks, status, value1, value2, value3;;) {
-            SmfGetNextEvent(0, &id, &ticks, &status, &value1, &value2, &value3);
-            if (id < 100) return lines;
-            for (const int32_t value : {id, ticks, status, value1, value2, value3})
-                lines += std::to_string(value) + ' ';
-            lines += Value1(id) + '\n';
-        }
-    }
-};
-
-}  // namespace
+#include "Song.h"
 
 TEST_F(Song, EventsTakeTheirValuesFromTexts) {
     const struct {

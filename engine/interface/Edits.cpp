@@ -1,0 +1,187 @@
+#include <algorithm>
+
+#include "interface/Export.h"
+#include "sequence/ArrangerBar.h"
+#include "sequence/BarTriggers.h"
+#include "sequence/Humanize.h"
+#include "sequence/NoteEdits.h"
+
+namespace {
+
+constexpr int32_t extractedTrack = 94, importedSong = 98;
+
+std::string_view View(const char* text) { return text ? text : ""; }
+
+/// An edit of a song is one undo step; ahead of one of a style the program saves the step itself.
+template <class Edit>
+void EditRange(const char* function, int32_t slot, const char* step, Edit edit) {
+    EditSlot(function, slot, [&](CMidiSequence& sequence) {
+        if (step && slot < 100) sequence.SaveCopy(step);
+        edit(sequence);
+        if (CStyle* style = zephSeq->EditStyle(slot - 100)) style->Finish();
+    });
+}
+
+}  // namespace
+
+// Bars
+
+void SmfEditCopy(int32_t slot, int32_t fromBar, int32_t thruBar, const char* channels, const char* kinds,
+                 int32_t controllerType, int32_t mode) {
+    const BarRange bars{fromBar, thruBar};
+    const EventSelection selection{ReadMask(View(channels)), ReadMask(View(kinds)), controllerType - 1};
+    if (mode == 2)
+        return EditRange("SmfEditCopy", slot, "Cut",
+                         [&](CMidiSequence& sequence) { CutBars(sequence, bars, selection); });
+    EditSlot("SmfEditCopy", slot, [&](CMidiSequence& sequence) { CopyBars(sequence, bars, selection); });
+}
+
+int32_t SmfEditPaste(int32_t slot, int32_t clipboardSlot, int32_t bar, int32_t channel, int32_t mode) {
+    return Export("SmfEditPaste", [&](const CZephSeq& engine) {
+        const CMidiSequence* source = engine.Edit(mode == 2 ? importedSong : clipboardSlot);
+        if (source && mode != 2) source = source->clipboard.get();
+        if (!source || !engine.Edit(slot)) return 0;
+        const bool foreign = slot >= 100 && (mode == 2 || clipboardSlot != slot);
+        EditRange("SmfEditPaste", slot, mode == 2 ? "Import" : "Paste", [&](CMidiSequence& sequence) {
+            PasteBars(sequence, *source, bar, channel >= 1 && channel <= 16 ? channel - 1 : -1, foreign);
+        });
+        return 1;
+    });
+}
+
+void SmfEditDelete(int32_t slot, int32_t first, int32_t second, int32_t mode) {
+    const auto edit = [&](const char* step, auto body) {
+        EditRange("SmfEditDelete", slot, slot == extractedTrack ? nullptr : step, body);
+    };
+    switch (mode) {
+        case 1:
+        case 11:
+            return edit(mode == 1 ? "Delete" : nullptr, [&](CMidiSequence& sequence) {
+                DeleteBars(sequence, {first, second});
+            });
+        case 2:
+            return edit("Insert", [&](CMidiSequence& sequence) { InsertBars(sequence, first, second); });
+        case 3:
+            return edit("Clear", [&](CMidiSequence& sequence) {
+                ClearRange(sequence, TicksOf(sequence, {first, second}));
+            });
+        case 4:
+            EditSlot("SmfEditDelete", slot, [&](CMidiSequence& sequence) {
+                if (sequence.clipboard) ClearRange(*sequence.clipboard, TicksOf(sequence, {first, second}));
+            });
+    }
+}
+
+// Notes and controllers
+
+void SmfEditQuantize(int32_t slot, int32_t fromBar, int32_t thruBar, const char* channels, int32_t resolution) {
+    EditRange("SmfEditQuantize", slot, "Quantize", [&](CMidiSequence& sequence) {
+        Quantize(sequence, {fromBar, thruBar}, ReadMask(View(channels)), resolution);
+    });
+}
+
+void SmfEditTranspose(int32_t slot, int32_t fromBar, int32_t thruBar, const char* channels, int32_t semitones,
+                      int32_t chords) {
+    EditRange("SmfEditTranspose", slot, "Transpose", [&](CMidiSequence& sequence) {
+        Transpose(sequence, {fromBar, thruBar}, ReadMask(View(channels)), semitones, chords == 1);
+    });
+}
+
+void SmfEditAdjust(int32_t slot, int32_t fromBar, int32_t thruBar, const char* channels, int32_t notes,
+                   int32_t controllers, int32_t controllerType, int32_t low, int32_t high) {
+    EditRange("SmfEditAdjust", slot, "Adjust", [&](CMidiSequence& sequence) {
+        Adjust(sequence, {fromBar, thruBar}, ReadMask(View(channels)),
+               {notes == 1, controllers == 1, controllerType - 1, low, high});
+    });
+}
+
+void SmfEditChannels(int32_t slot, int32_t fromBar, int32_t thruBar, const uint8_t* map) {
+    if (!map) return;
+    std::array<uint8_t, 16> channels;
+    std::copy_n(map, 16, channels.begin());
+    EditRange("SmfEditChannels", slot, "Switch channels", [&](CMidiSequence& sequence) {
+        SwitchChannels(sequence, {fromBar, thruBar}, channels);
+    });
+}
+
+void SmfEditSlide(int32_t slot, int32_t fromBar, int32_t thruBar, int32_t channel, int32_t kind, int32_t ticks) {
+    if (kind < 0 || kind > 2 || (kind == 0 && (channel < -1 || channel > 15))) return;
+    EditRange("SmfEditSlide", slot, "Slide", [&](CMidiSequence& sequence) {
+        Slide(sequence, {fromBar, thruBar}, Slides{kind}, channel, ticks);
+    });
+}
+
+void SmfEditHumanize(int32_t slot, int32_t fromBar, int32_t thruBar, const char* channels, int32_t bass, int32_t pitch,
+                     int32_t velocity, int32_t start, int32_t length) {
+    EditRange("SmfEditHumanize", slot, "Humanize", [&](CMidiSequence& sequence) {
+        Humanize(sequence, {fromBar, thruBar}, ReadMask(View(channels)), {bass, pitch, velocity, start, length},
+                 zephSeq->random);
+    });
+}
+
+void SmfEditProcessBarTriggers(int32_t slot, int32_t triggerChannel, int32_t triggerNote, int32_t snapChannel,
+                               int32_t snapResolution, int32_t snap, int32_t create) {
+    const auto within = [](int32_t value, int32_t low, int32_t high) { return value >= low && value <= high; };
+    const bool sound = within(triggerChannel, 0, 15) && within(triggerNote, -1, 127) && within(snapChannel, 0, 15) &&
+                       within(snapResolution, 0, 2) && within(snap, 0, 1) && within(create, 0, 1);
+    if (!sound || (!snap && !create)) return;
+    EditRange("SmfEditProcessBarTriggers", slot, "Process Bar Triggers", [&](CMidiSequence& sequence) {
+        const TriggerNote trigger{triggerChannel, triggerNote};
+        if (snap) SnapTriggers(sequence, trigger, snapChannel, snapResolution);
+        if (create) MakeBars(sequence, trigger);
+    });
+}
+
+// Undo steps of callers
+
+int32_t SmfBatchMut(int32_t slot, const char* name) {
+    return Export("SmfBatchMut", [&](CZephSeq& engine) { return int32_t{engine.SwitchBatch(slot, View(name))}; });
+}
+
+void SmfSaveBatchMut(int32_t slot, const char* name) {
+    EditSlot("SmfSaveBatchMut", slot, [&](CMidiSequence& sequence) { sequence.SaveCopy(View(name)); });
+}
+
+// Arranger bars
+
+int32_t SmfGetArrangerBar(int32_t slot, int32_t bar, int32_t* cursor, int32_t* styleEventId, int32_t* variationEventId,
+                          int32_t* multiVoiceEventId, char* chords, int32_t chordsSize) {
+    return Guarded("SmfGetArrangerBar", [&] {
+        const CMidiSequence* sequence = zephSeq ? zephSeq->Edit(slot) : nullptr;
+        const int32_t from = cursor ? *cursor : 0;
+        if (!sequence || (from && !sequence->Holds(from))) {
+            if (sequence) ReportEventId("SmfGetArrangerBar", slot, *sequence, from);
+            if (cursor) *cursor = -1;
+            return 0;
+        }
+        const ArrangerBar found =
+            ReadArrangerBar(*sequence, bar, from ? from : sequence->FirstAt(sequence->BarStart(bar)));
+        if (cursor) *cursor = found.next;
+        if (styleEventId) *styleEventId = found.style;
+        if (variationEventId) *variationEventId = found.variation;
+        if (multiVoiceEventId) *multiVoiceEventId = found.multiVoice;
+
+        std::string_view fitting = found.chords;
+        if (chordsSize > 0 && int32_t(fitting.size()) >= chordsSize) {  // only whole chords
+            fitting = fitting.substr(0, fitting.rfind(',', size_t(chordsSize - 1)));
+            if (int32_t(fitting.size()) >= chordsSize) fitting = {};
+            fitting = fitting.substr(0, fitting.find_last_not_of(',') + 1);
+        }
+        CopyText(fitting, chords, chordsSize);
+        return int32_t(found.chords.size());
+    });
+}
+
+void SmfSetArrangerBar(int32_t slot, int32_t bar, int32_t styleChange, int32_t* styleEventId, const char* variation,
+                       int32_t multiVoice, const char* chords) {
+    EditSlot("SmfSetArrangerBar", slot, [&](CMidiSequence& sequence) {
+        if (slot < 100 && !sequence.Batch()) sequence.SaveCopy("Edit arranger bar");
+        ArrangerChange change{
+            .keptStyle = styleEventId ? *styleEventId : 0, .variation = View(variation), .multiVoice = multiVoice};
+        if (styleChange == 1) change.style = ArrangerChange::Style::Add;
+        if (styleChange == -1) change.style = ArrangerChange::Style::None;
+        if (chords) change.chords = chords;
+        const int32_t style = ChangeArrangerBar(sequence, bar, change);
+        if (styleEventId && styleChange == 1) *styleEventId = style;
+    });
+}
