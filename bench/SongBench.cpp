@@ -9,7 +9,7 @@
 #include <random>
 #include <vector>
 
-#include "sequence/MidiSequence.h"
+#include "interface/ZephSeq.h"
 #include "zephseq.h"
 
 namespace {
@@ -103,16 +103,73 @@ struct BigSong : benchmark::Fixture {
     void TearDown(benchmark::State&) override { ObjectsClose(); }
 };
 
-BENCHMARK_F(BigSong, Save)(benchmark::State& state) {
+BENCHMARK_DEFINE_F(BigSong, Save)(benchmark::State& state) {
     for (auto run : state) benchmark::DoNotOptimize(SmfSavePrepare(0, "Song"));
 }
 
-BENCHMARK_F(BigSong, Walk)(benchmark::State& state) {
+BENCHMARK_DEFINE_F(BigSong, Walk)(benchmark::State& state) {
     for (auto run : state) {
         int32_t id = 0, ticks, status, value1, value2, value3;
         do SmfGetNextEvent(0, &id, &ticks, &status, &value1, &value2, &value3);
         while (id);
     }
 }
+
+/// Additions, deletions and moves anywhere, each with its undo step; now and then a copy of the whole song goes ahead,
+/// as a player takes one.
+BENCHMARK_DEFINE_F(BigSong, Edit)(benchmark::State& state) {
+    std::mt19937 random(2);
+    CMidiSequence& song = *zephSeq->Edit(0);
+    const auto anywhere = [&] { return int32_t(random() % uint32_t(song.LastTick())); };
+    std::shared_ptr<CMidiSequence> copy;
+    std::vector<double> times;
+    for (auto run : state) {
+        if (times.size() % 100 == 0) copy = song.Copy();
+        const int32_t tick = anywhere();
+        int32_t id = song.FirstAt(tick);
+        const std::string place = song.TimeText(anywhere());
+        const double seconds = Time([&] {
+            switch (times.size() % 3) {
+                case 0:
+                    return void(SmfAddEventNoPointer(0, tick, 176, 7, 100, 0, ""));
+                case 1:
+                    return SmfDeleteEvent(0, &id);
+                default:
+                    return SmfSetEventTicks(0, &id, place.c_str());
+            }
+        });
+        state.SetIterationTime(seconds);
+        times.push_back(seconds);
+    }
+    std::sort(times.begin(), times.end());
+    state.counters["99.9%_us"] = 1e6 * times[times.size() * 999 / 1000];
+    state.counters["worst_us"] = 1e6 * times.back();
+    state.counters["bytes_an_event"] = double(CMidiSequence::Memory()) / song.Size();
+}
+
+BENCHMARK_DEFINE_F(BigSong, CopyForUndo)(benchmark::State& state) {
+    for (auto run : state) benchmark::DoNotOptimize(zephSeq->Edit(0)->Copy());
+}
+
+BENCHMARK_DEFINE_F(BigSong, TransposeAndUndo)(benchmark::State& state) {
+    for (auto run : state) {
+        SmfEditTranspose(0, 0, 0, "1111111111111111", 1, 0);
+        SmfUndo(0);
+    }
+}
+
+BENCHMARK_DEFINE_F(BigSong, QuantizeAndUndo)(benchmark::State& state) {
+    for (auto run : state) {
+        SmfEditQuantize(0, 0, 0, "1111111111111111", 4);
+        SmfUndo(0);
+    }
+}
+
+BENCHMARK_REGISTER_F(BigSong, Save)->Unit(benchmark::kMillisecond);
+BENCHMARK_REGISTER_F(BigSong, Walk)->Unit(benchmark::kMillisecond);
+BENCHMARK_REGISTER_F(BigSong, Edit)->Unit(benchmark::kMicrosecond)->UseManualTime()->Iterations(20'000);
+BENCHMARK_REGISTER_F(BigSong, CopyForUndo)->Unit(benchmark::kMicrosecond);
+BENCHMARK_REGISTER_F(BigSong, TransposeAndUndo)->Unit(benchmark::kMillisecond);
+BENCHMARK_REGISTER_F(BigSong, QuantizeAndUndo)->Unit(benchmark::kMillisecond);
 
 }  // namespace

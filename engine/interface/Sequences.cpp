@@ -6,8 +6,12 @@
 
 int32_t SmfInit(int32_t slot) {
     return Export("SmfInit", [&](CZephSeq& engine) {
+        if (slot >= 100 && slot < 200) {
+            engine.styles[size_t(slot - 100)] = std::make_shared<CStyle>();
+            return slot - 100;
+        }
         if (!CZephSeq::IsSongSlot(slot)) return -1;
-        engine.songs[size_t(slot)] = engine.NewSong();
+        engine.PutSong(slot, engine.NewSong());
         return 0;
     });
 }
@@ -17,7 +21,7 @@ int32_t SmfLoad(int32_t slot, const uint8_t* data, int32_t size) {
         if (!CZephSeq::IsSongSlot(slot) || !data || size < 0) return 0;
         const auto song = engine.NewSong();
         if (!song->ReadFile({data, size_t(size)})) return 0;
-        engine.songs[size_t(slot)] = song;
+        engine.PutSong(slot, song);
         if (slot == 0 && !engine.transport.IsPlaying()) engine.transport.SetTempo(song->tempo);
         return 1;
     });
