@@ -1,24 +1,83 @@
 #include "interface/Export.h"
 
 namespace {
+
 bool IsChannel(int32_t channel) { return channel >= 0 && channel < 16; }
+
+std::shared_ptr<CMidiSequence> Shared(const CZephSeq& engine, int32_t slot) {
+    if (!engine.Edit(slot)) return nullptr;
+    return slot < 100 ? engine.songs[size_t(slot)] : engine.styles[size_t(slot) - 100];
+}
+
+std::string_view Trimmed(const char* text) {
+    std::string_view trimmed = text ? text : "";
+    while (!trimmed.empty() && uint8_t(trimmed.front()) <= ' ') trimmed.remove_prefix(1);
+    while (!trimmed.empty() && uint8_t(trimmed.back()) <= ' ') trimmed.remove_suffix(1);
+    return trimmed;
+}
+
+/// Piano and strings hold the chord in the octave of middle C, a bass plays its lowest note.
+void SoundChord(CMidiPort& port, const CChord& chord, int32_t velocity) {
+    uint32_t keys = 0;
+    for (const int8_t tone : chord.Tones()) keys |= 1U << (chord.root + tone) % 12;
+    for (int32_t channel = 0; channel < 2; ++channel)
+        for (int32_t key = 0; key < 12; ++key)
+            if (keys >> key & 1) port.SendMidiMessage(0x90 + channel, 60 + key, velocity);
+    port.SendMidiMessage(0x92, 36 + (chord.bass < 0 ? chord.root : chord.bass), velocity);
+}
+
+void SetUpChordInstruments(CMidiPort& port) {
+    static constexpr struct { int32_t program, volume; } instruments[] = {{0, 127}, {48, 80}, {33, 127}};
+    for (int32_t channel = 0; channel < 3; ++channel) {
+        port.SendMidiMessage(0xC0 + channel, instruments[channel].program, 0);
+        port.SendMidiMessage(0xB0 + channel, 7, instruments[channel].volume);
+    }
+}
+
 }  // namespace
 
 // Playing
 
+int32_t SmfPlay(int32_t slot, int32_t startBar, int32_t endBar, int32_t loop, int32_t record, int32_t metronome,
+                int32_t halfTempo) {
+    return Export("SmfPlay", [&](CZephSeq& engine) {
+        const std::shared_ptr<CMidiSequence> song = Shared(engine, slot);
+        const PlayOrder order{startBar, endBar, loop == 1, record > 0, metronome == 1, halfTempo != 0};
+        return int32_t(!song || !engine.player.Play(song, order));
+    });
+}
+
 int32_t StopPlaying(void) {
     return Export("StopPlaying", [](CZephSeq& engine) {
-        engine.transport.RequestStop();
-        return 0;
+        engine.player.Stop();
+        return int32_t(engine.take.HasEvents());
     });
 }
 
 int32_t IsPlaying(void) {
-    return Export("IsPlaying", [](CZephSeq& engine) { return int32_t(engine.transport.IsPlaying()); });
+    return Export("IsPlaying", [](CZephSeq& engine) {
+        engine.player.Follow();
+        return int32_t(engine.transport.IsPlaying());
+    });
 }
 
 int64_t GetSeqPlayTime(void) {
-    return Export("GetSeqPlayTime", [](CZephSeq& engine) { return engine.transport.Position(); });
+    return Export("GetSeqPlayTime", [](CZephSeq& engine) {
+        engine.player.Follow();
+        return engine.transport.Position();
+    });
+}
+
+void SmfKeepRecording(int32_t slot) {
+    Export("SmfKeepRecording", [&](CZephSeq& engine) {
+        CMidiSequence* const song = engine.Edit(slot);
+        if (!song || !engine.take.HasEvents() || engine.player.IsPlaying()) return;
+        song->SaveCopy("Recording");
+        engine.take.Keep(*song);
+        song->PairNotes();
+        song->Changed();
+        if (CStyle* const style = engine.EditStyle(slot - 100)) style->Finish();
+    });
 }
 
 int32_t GetChannelMute(int32_t channel) {
@@ -35,7 +94,10 @@ void SetChannelMute(int32_t channel, int32_t mute) {
 // MIDI output
 
 void MidiPortSendShort(int32_t status, int32_t data1, int32_t data2) {
-    Export("MidiPortSendShort", [&](CZephSeq& engine) { engine.messageOut(status, data1, data2); });
+    Export("MidiPortSendShort", [&](CZephSeq& engine) {
+        engine.take.Record(status, data1, data2);
+        engine.messageOut(status, data1, data2);
+    });
 }
 
 void MidiPortAllNotesOff(void) {
@@ -66,6 +128,20 @@ void MidiPortSetChannelDevice(int32_t channel, int32_t destination) {
     });
 }
 
+void MidiPortPlayChord(const char* chord, const char* release) {
+    Export("MidiPortPlayChord", [&](CZephSeq& engine) {
+        const CChord last = CChord::Read(Trimmed(release)), next = CChord::Read(Trimmed(chord));
+        if (last)
+            SoundChord(engine.port, last, 0);
+        else
+            SetUpChordInstruments(engine.port);
+        if (next)
+            SoundChord(engine.port, next, 80);
+        else
+            engine.port.AllNotesOff();
+    });
+}
+
 // MIDI input
 
 int32_t MidiPortGetNameSource(int32_t* source, char* text, int32_t textSize) {
@@ -84,5 +160,16 @@ int32_t MidiPortGetMidiInOpen(int32_t source) {
 }
 
 void MidiPortSetMidiInOpen(int32_t source, int32_t open) {
-    Export("MidiPortSetMidiInOpen", [&](CZephSeq& engine) { engine.port.SetOpen(source, open == 1); });
+    Export("MidiPortSetMidiInOpen", [&](CZephSeq& engine) {
+        engine.port.SetOpen(source, open == 1);
+        engine.input.EndKeys();  // whose note-offs may not come any more
+    });
+}
+
+void MidiPortSetSequencerChannel(int32_t channel) {
+    Export("MidiPortSetSequencerChannel", [&](CZephSeq& engine) { engine.input.SetSequencerChannel(channel); });
+}
+
+void SetBlockMidiIn(int32_t block) {
+    Export("SetBlockMidiIn", [&](CZephSeq& engine) { engine.input.Block(block == 1); });
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <atomic>
 #include <cstdint>
 
@@ -42,6 +43,12 @@ public:
     /// In thousandths of a tick, moving with the clock.
     int64_t Position() const noexcept;
 
+    /// The tick and the pass of a repeated range, from 0, that a message of this moment belongs to.
+    struct Moment {
+        int32_t pass, tick;
+    };
+    Moment Now() const noexcept;
+
     /// When a tick is due, and the place at a time, on the engine's clock in nanoseconds.
     int64_t TimeOf(double tick) const noexcept;
     double TickAt(int64_t time) const noexcept;
@@ -49,14 +56,24 @@ public:
     /// The player goes on from another place: `tick` is due at `time`.
     void SetPosition(double tick, int64_t time) noexcept;
 
+    /// The same, for the next pass of a repeated range.
+    void Repeat(double tick, int64_t time) noexcept;
+
     /// The position never shows more than this tick, until the next Begin.
     void SetEnd(int32_t tick) noexcept;
+
+    /// A clock of another device arrived, one of 24 to a quarter note. While they come, they set place and tempo, and
+    /// SetTempo changes nothing.
+    void ClockArrived() noexcept;
 
 private:
     double Tick(int64_t time) const noexcept { return tick_ + double(time - time_) * ticksPerNanosecond_; }
     int64_t Time(double tick) const noexcept;
     double Shown() const noexcept;
+    int64_t Thousandths() const noexcept;
+    bool Led() const noexcept;
     void Anchor(double tick, int64_t time) noexcept;
+    void Jump(double tick, int64_t time) noexcept;
     void ApplyTempo(int32_t bpm) noexcept;
 
     mutable ShortLock lock_;
@@ -68,4 +85,11 @@ private:
     double tick_ = 0;  // due at time_
     int64_t time_ = 0;
     double end_ = 0;
+    int32_t pass_ = 0;
+
+    static constexpr size_t clocksPerQuarter = 24;
+    std::array<int64_t, clocksPerQuarter + 1> clocks_;  // arrival times, the newest at clockCount_ - 1
+    size_t clockCount_ = 0;                             // since they began to come
+    bool clockSeen_ = false;                            // since the start
+    double clockTick_ = 0;                              // place of the last one
 };

@@ -6,8 +6,6 @@
 
 namespace {
 
-constexpr int32_t centre = 8192;
-
 /// "USB Keys 20:0" without the numbers, which change with every plugging in.
 std::string_view WithoutNumbers(std::string_view name) {
     const size_t blank = name.rfind(' ');
@@ -49,43 +47,7 @@ int32_t DataBytes(uint8_t status) {
     }
 }
 
-/// Controllers that "reset all controllers" leaves as they are.
-bool SurvivesReset(size_t controller) {
-    return controller == 0 || controller == 7 || controller == 10 || controller == 32 ||
-           (controller >= 70 && controller < 80) || (controller >= 91 && controller < 96);
-}
-
-/// Registered parameters and their data mean something only in their order.
-bool IsParameter(size_t controller) {
-    return controller == 6 || controller == 38 || (controller >= 96 && controller < 102);
-}
-
 }  // namespace
-
-void ChannelState::Apply(int32_t status, int32_t data1, int32_t data2) noexcept {
-    switch (status & 0xF0) {
-        case 0xB0:
-            if (data1 < 120) controllers[size_t(data1)] = int8_t(data2);
-            if (data1 != 121) return;
-            for (size_t i = 0; i < controllers.size(); ++i)
-                if (!SurvivesReset(i)) controllers[i] = -1;
-            pressure = wheel = -1;
-            return;
-        case 0xC0:
-            program = data1;
-            msb = controllers[0];
-            lsb = controllers[32];
-            return;
-        case 0xD0:
-            pressure = data1;
-            return;
-        case 0xE0:
-            wheel = data1 + data2 * 128;
-            return;
-        default:
-            return;
-    }
-}
 
 CMidiPort::CMidiPort(std::unique_ptr<PortLayer> layer, Input input)
     : layer_(std::move(layer)), input_(std::move(input)) {
@@ -279,22 +241,12 @@ void CMidiPort::Route(int32_t channel, Device& device) {
     if (&old == &device) return;
     Open(device);
     EndNotes(channel);
-    const ChannelState state = State(channel);
     const auto send = [&](int32_t kind, int32_t data1, int32_t data2) {
         const uint8_t message[] = {uint8_t(kind + channel), uint8_t(data1), uint8_t(data2)};
         const std::lock_guard lock(lock_);
         if (device.port) device.port->Send(message, kind == 0xC0 || kind == 0xD0 ? 2 : 3);
     };
-    if (state.msb >= 0) send(0xB0, 0, state.msb);
-    if (state.lsb >= 0) send(0xB0, 32, state.lsb);
-    if (state.program >= 0) send(0xC0, state.program, 0);
-    for (size_t i = 0; i < state.controllers.size(); ++i) {
-        const int32_t value = state.controllers[i];
-        const bool sent = (i == 0 && value == state.msb) || (i == 32 && value == state.lsb);
-        if (value >= 0 && !sent && !IsParameter(i)) send(0xB0, int32_t(i), value);
-    }
-    if (state.pressure >= 0) send(0xD0, state.pressure, 0);
-    if (state.wheel >= 0) send(0xE0, state.wheel % 128, state.wheel / 128);
+    State(channel).Complete({}, send);
     {
         const std::lock_guard lock(lock_);
         channels_[size_t(channel)].device = &device;

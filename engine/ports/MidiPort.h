@@ -9,22 +9,9 @@
 #include <string_view>
 #include <vector>
 
+#include "ports/ChannelState.h"
 #include "ports/PortLayer.h"
 #include "ports/ShortLock.h"
-
-/// What a MIDI channel was last sent; -1 for nothing.
-struct ChannelState {
-    int32_t program = -1, msb = -1, lsb = -1;  // the program with the bank that it was chosen from
-    int32_t pressure = -1;
-    int32_t wheel = -1;  // 0 to 16383, 8192 in the centre
-    std::array<int8_t, 120> controllers;
-
-    ChannelState() { controllers.fill(-1); }
-    bool operator==(const ChannelState&) const = default;
-
-    /// Takes note of a channel message. Notes and key pressure change nothing.
-    void Apply(int32_t status, int32_t data1, int32_t data2) noexcept;
-};
 
 /// All MIDI that leaves or reaches the engine. Each of the 16 channels has a destination: 0 none, 1 the software
 /// synthesizer, n system destination n - 2. Sending may be done on any thread and never waits longer than for one
@@ -54,11 +41,14 @@ public:
     /// A system exclusive message as text, to every open system destination: "F0 7E 7F 09 01 F7 ".
     void SysexMessage(std::string_view hex) noexcept;
 
+    /// The same as bytes; any system message.
+    void SendSystem(std::span<const uint8_t> message) noexcept;
+
     /// Ends every sounding note, the last first, and silences all channels.
     void AllNotesOff() noexcept;
 
     bool IsSynth(int32_t channel) const noexcept;
-    ChannelState State(int32_t channel) const noexcept;
+    ChannelState State(int32_t channel) const noexcept;  ///< what the channel was last sent
 
     // Destinations
 
@@ -117,7 +107,6 @@ private:
     bool IsUsed(const Device& device) const;
     void Open(Source& source);
 
-    void SendSystem(std::span<const uint8_t> message) noexcept;
     void Forget() noexcept;
     void EndNotes(int32_t onlyChannel) noexcept;
 

@@ -1,0 +1,87 @@
+#include "play/MidiInput.h"
+
+#include <mutex>
+#include <utility>
+
+#include "play/Take.h"
+#include "play/Transport.h"
+#include "ports/MidiPort.h"
+
+namespace {
+
+/// Main windows by their numbers.
+enum Window { sequencer = 1, styleEditor = 2, voices = 3, liveWindow = 4, eventList = 5, karaoke = 9, songPlayer = 11 };
+
+bool EditsSong(int32_t window) { return window == sequencer || (window >= eventList && window <= karaoke); }
+
+}  // namespace
+
+void MidiInput::operator()(std::span<const uint8_t> message) {
+    if (message.empty()) return;
+    const int32_t status = message[0];
+    if (status == 0xF8) return transport_.ClockArrived();
+
+    const std::lock_guard lock(lock_);
+    if (blocked_ || status < 0x80) return;
+    if (status == 0xF0 && EditsSong(window_)) {
+        take_.RecordSysex(message);
+        return port_.SendSystem(message);
+    }
+    if (status >= 0xF0) return;
+    const int32_t data1 = message.size() > 1 ? message[1] & 127 : 0, data2 = message.size() > 2 ? message[2] & 127 : 0;
+    const int32_t kind = status & 0xF0;
+    const Way way = WayOf(status & 15);
+    Way& held = keys_[size_t(status & 15)][size_t(data1)];
+    const bool isHeld = kind <= 0xA0 && held != Way();
+    if (kind == 0x90 && data2 > 0) {
+        if (isHeld && held != way) Pass(held, 0x80 + (status & 15), data1, 0);
+        held = way;
+    } else if (isHeld) {
+        return Pass(kind == 0xA0 ? held : std::exchange(held, {}), status, data1, data2);
+    }
+    Pass(way, status, data1, data2);
+}
+
+MidiInput::Way MidiInput::WayOf(int32_t channel) const {
+    const int32_t window = window_;
+    const int32_t sequencerChannel = sequencerChannel_;
+    if (EditsSong(window)) {
+        if (sequencerChannel >= 1 && sequencerChannel <= 16) channel = sequencerChannel - 1;
+        return {int8_t(channel), int8_t(channel)};
+    }
+    if (window == styleEditor) return {int8_t(styleDestination_), int8_t(styleTrack_)};
+    if (window == voices || window == liveWindow || window == songPlayer) return {int8_t(channel), -1, true};
+    return {int8_t(channel)};
+}
+
+void MidiInput::Pass(const Way& way, int32_t status, int32_t data1, int32_t data2) {
+    if (way.live) {
+        if (live_) live_(status, data1, data2);
+        return;
+    }
+    if (way.recorded >= 0) take_.Record((status & 0xF0) + way.recorded, data1, data2);
+    if (way.sent >= 0) port_.SendMidiMessage((status & 0xF0) + way.sent, data1, data2);
+}
+
+void MidiInput::SetStyleTrack(int32_t track, int32_t destination) {
+    if (track < 0 || track > 15) return;
+    styleTrack_ = track;
+    styleDestination_ = destination > 15 ? -1 : destination;
+}
+
+void MidiInput::Block(bool block) {
+    {
+        const std::lock_guard lock(lock_);
+        blocked_ = block;
+    }
+    if (block) EndKeys();
+}
+
+void MidiInput::EndKeys() {
+    const std::lock_guard lock(lock_);
+    for (int32_t channel = 0; channel < 16; ++channel)
+        for (int32_t key = 0; key < 128; ++key) {
+            const Way way = std::exchange(keys_[size_t(channel)][size_t(key)], {});
+            if (way != Way()) Pass(way, 0x80 + channel, key, 0);
+        }
+}

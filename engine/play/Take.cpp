@@ -1,0 +1,75 @@
+#include "play/Take.h"
+
+#include <algorithm>
+#include <mutex>
+#include <utility>
+
+#include "sequence/MidiSequence.h"
+
+void Take::Begin(bool record) {
+    const std::lock_guard lock(lock_);
+    events_.clear();
+    bent_ = 0;
+    recording_ = record;
+}
+
+void Take::End(int32_t rangeEnd) noexcept {
+    end_ = transport_.Now();
+    rangeEnd_ = rangeEnd;
+    recording_ = false;
+}
+
+void Take::Record(int32_t status, int32_t data1, int32_t data2) {
+    const int32_t kind = status & 0xF0;
+    if (!recording_ || status < 0x80 || status >= 0xF0 || (kind == 0xB0 && data1 >= 120)) return;
+    const std::lock_guard lock(lock_);
+    if (kind == 0xE0) {
+        const uint16_t channel = uint16_t(1 << (status & 15));
+        const bool centred = data1 == 0 && data2 == 64;
+        if (centred && !(bent_ & channel)) return;
+        bent_ = uint16_t(centred ? bent_ & ~channel : bent_ | channel);
+    }
+    const Transport::Moment now = transport_.Now();
+    events_.push_back({now.pass, now.tick, status, std::clamp(data1, 0, 127), std::clamp(data2, 0, 127), {}});
+}
+
+void Take::RecordSysex(std::span<const uint8_t> bytes) {
+    if (!recording_) return;
+    static constexpr char digits[] = "0123456789ABCDEF";
+    std::string text;
+    for (const uint8_t byte : bytes) text += {digits[byte / 16], digits[byte % 16], ' '};
+    const std::lock_guard lock(lock_);
+    const Transport::Moment now = transport_.Now();
+    events_.push_back({now.pass, now.tick, SystemExclusive, 0, 0, std::move(text)});
+}
+
+bool Take::HasEvents() const {
+    const std::lock_guard lock(lock_);
+    return !events_.empty();
+}
+
+void Take::Keep(CMidiSequence& song) {
+    const std::lock_guard lock(lock_);
+    if (events_.empty() || recording_) return;
+    const auto isNote = [](const Event& event) { return (event.status & 0xF0) == 0x90 && event.data2 > 0; };
+    const auto lastNote = std::find_if(events_.rbegin(), events_.rend(), isNote);
+    const int32_t pass = lastNote == events_.rend() ? events_.back().pass : lastNote->pass;
+    const int32_t end = pass < end_.pass ? rangeEnd_ : end_.tick;
+
+    for (auto event = events_.begin(); event != events_.end(); ++event) {
+        if (event->pass != pass) continue;
+        CMidiEvent added{event->tick, event->data1, event->data2, 0, 0, 0, 0, int16_t(event->status), -1, 0};
+        const int32_t kind = event->status & 0xF0;
+        if (event->status > 0 && kind <= 0x90 && !isNote(*event)) continue;  // a note-off, found by its note
+        if (event->status < 0 || kind != 0x90) {
+            song.Add(added, event->text);
+            continue;
+        }
+        const auto noteOff = std::find_if(event + 1, events_.end(), [&](const Event& later) {
+            return later.pass == pass && later.data1 == event->data1 && (later.status & 15) == (event->status & 15) &&
+                   (later.status & 0xF0) <= 0x90 && later.status > 0;
+        });
+        song.AddNote(added, std::max(noteOff == events_.end() ? end : noteOff->tick, event->tick + 1));
+    }
+    events_.clear();
+}

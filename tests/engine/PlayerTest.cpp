@@ -1,0 +1,275 @@
+#include <gtest/gtest.h>
+
+#include "Sent.h"
+#include "interface/ZephSeq.h"
+
+namespace {
+
+constexpr int32_t tempoEvent = 81;
+
+/// Song 0 in 4/4 at 120, 480 ticks to a quarter note: a tick takes 1.0417 ms, a bar two seconds.
+struct Playing : testing::Test {
+    Playing() {
+        ZephTestMidi(2, 1, 1);
+        ObjectsInit(1);
+        SmfInit(0);
+        TakeSent();
+    }
+    ~Playing() override { ObjectsClose(); }
+
+    CMidiSequence& Song() { return *zephSeq->Edit(0); }
+    void Note(int32_t tick, int32_t end, int32_t key, int32_t channel = 0) {
+        Song().AddNote({tick, key, 100, 0, 0, 0, 0, int16_t(0x90 + channel)}, end);
+    }
+    void Event(int32_t tick, int32_t status, int32_t value1, int32_t value2 = 0) {
+        Song().Add({tick, value1, value2, 0, 0, 0, 0, int16_t(status)});
+    }
+
+    /// Messages since the last call, with their times since the start of this one's play: "500.0 90 3c 64".
+    std::string Heard() {
+        std::string text;
+        for (const SentMessage& message : TakeSent()) {
+            char time[32];
+            std::snprintf(time, sizeof time, "%.1f ", double(message.time - start) / 1000);
+            text += (text.empty() ? "" : ", ") + (time + message.bytes);
+        }
+        return text;
+    }
+    int32_t Play(int32_t startBar = 1, int32_t endBar = 0, int32_t loop = 0, int32_t record = 0, int32_t metronome = 0,
+                 int32_t half = 0) {
+        start = Clock::Now() / 1000;
+        return SmfPlay(0, startBar, endBar, loop, record, metronome, half);
+    }
+    void Wait(int32_t milliseconds) { ZephTestAdvance(milliseconds * 1000); }
+
+    int64_t start = 0;
+};
+
+}  // namespace
+
+TEST_F(Playing, IsExactInEveryTempo) {
+    Note(0, 240, 60);
+    Note(480, 485, 61);
+    Note(960, 960, 62);
+    Event(480, tempoEvent, 60);
+    const struct {
+        int32_t tempo, half;
+        const char* heard;
+    } cases[] = {
+        {120, 0, "0.0 90 3c 64, 250.0 80 3c 64, 500.0 90 3d 64, 510.4 80 3d 64, 1500.0 90 3e 64, 1502.1 80 3e 64"},
+        {120, 1, "0.0 90 3c 64, 500.0 80 3c 64, 1000.0 90 3d 64, 1020.8 80 3d 64, 3000.0 90 3e 64, 3004.2 80 3e 64"},
+        {5, 0, "0.0 90 3c 64, 3000.0 80 3c 64, 6000.0 90 3d 64, 6010.4 80 3d 64, 7000.0 90 3e 64, 7002.1 80 3e 64"},
+        {500, 0, "0.0 90 3c 64, 120.0 80 3c 64, 240.0 90 3d 64, 250.4 80 3d 64, 1240.0 90 3e 64, 1242.1 80 3e 64"},
+    };
+    for (const auto& [tempo, half, heard] : cases) {
+        Song().tempo = tempo;
+        EXPECT_EQ(Play(1, 0, 0, 0, 0, half), 0);
+        EXPECT_EQ(IsPlaying(), 1);
+        EXPECT_EQ(Play(), 1);
+        Wait(8000);
+        EXPECT_EQ(IsPlaying(), 0);
+        EXPECT_EQ(Heard(), heard) << tempo;
+    }
+}
+
+TEST_F(Playing, PlaysTheBarsAskedFor) {
+    for (int32_t bar = 0; bar < 4; ++bar) Note(bar * 1920, bar * 1920 + 480, 60 + bar);
+    constexpr const char* nothing = "";
+    const struct {
+        int32_t startBar, endBar, loop, record;
+        const char* heard;
+        bool plays;  // after five seconds
+        int32_t bar;
+    } cases[] = {
+        {0, 1, 0, 0, "0.0 90 3c 64, 500.0 80 3c 64", false, 1},
+        {4, 0, 0, 0, "0.0 90 3f 64, 500.0 80 3f 64", false, 4},
+        {3, 0, 1, 0, "0.0 90 3e 64, 500.0 80 3e 64, 2000.0 90 3f 64, 2500.0 80 3f 64, 4000.0 90 3e 64, 4500.0 80 3e 64",
+         true, 3},
+        {4, 4, 1, 1, "0.0 90 3f 64, 500.0 80 3f 64, 2000.0 90 3f 64, 2500.0 80 3f 64, 4000.0 90 3f 64, 4500.0 80 3f 64",
+         true, 4},
+        {3, 0, 1, 1, "0.0 90 3e 64, 500.0 80 3e 64, 2000.0 90 3f 64, 2500.0 80 3f 64", true, 5},
+        {4, 6, 0, 0, "0.0 90 3f 64, 500.0 80 3f 64", true, 6},
+        {3, 2, 0, 0, nothing, false, 3},
+        {3, 2, 1, 1, nothing, false, 3},
+        {5, 0, 0, 1, nothing, false, 5},
+        {5, 6, 1, 0, nothing, false, 5},
+    };
+    for (const auto& [startBar, endBar, loop, record, heard, plays, bar] : cases) {
+        const std::string name = std::to_string(startBar) + "-" + std::to_string(endBar);
+        EXPECT_EQ(Play(startBar, endBar, loop, record), 0);
+        EXPECT_EQ(GetSeqPlayTime() / 1000, (std::max(startBar, 1) - 1) * 1920) << name;
+        Wait(5000);
+        EXPECT_EQ(Heard(), heard) << name;
+        EXPECT_EQ(IsPlaying(), plays) << name;
+        EXPECT_EQ(GetSeqPlayTime() / 1000 / 1920 + 1, bar) << name;
+        StopPlaying();
+        Wait(5);
+        EXPECT_EQ(IsPlaying(), 0) << name;
+        TakeSent();
+    }
+}
+
+TEST_F(Playing, EveryPassSoundsTheSame) {
+    Event(0, 0xC0, 5);
+    Note(1920, 5760, 60);
+    Event(3840, 0xC0, 7);
+    Event(3840, 0xB0, 7, 90);
+    Event(3840, 0xE0, 0, 80);
+    Event(3840, tempoEvent, 240);
+    MidiPortSendShort(0xB0, 7, 100);
+    TakeSent();
+    Play(2, 3, 1);
+    Wait(2999);  // bars of two seconds and one
+    EXPECT_EQ(Heard(), "0.0 c0 05, 0.0 90 3c 64, 2000.0 c0 07, 2000.0 b0 07 5a, 2000.0 e0 00 50");
+    MidiPortSendShort(0xB0, 7, 50);  // a knob turned meanwhile stays
+    TakeSent();
+    Wait(2);
+    EXPECT_EQ(Heard(), "3000.0 80 3c 64, 3000.0 c0 05, 3000.0 e0 00 40, 3000.0 90 3c 64");
+    Wait(20 * 3000 - 3002);
+    TakeSent();
+    Wait(1);
+    EXPECT_EQ(Heard(), "60000.0 80 3c 64, 60000.0 c0 05, 60000.0 b0 07 32, 60000.0 e0 00 40, 60000.0 90 3c 64");
+}
+
+TEST_F(Playing, StopsCleanly) {
+    Event(0, 0xB0, 64, 127);
+    Event(0, 0xE0, 0, 80);
+    for (const int32_t key : {60, 64, 67}) Note(0, 1920, key);
+    Play();
+    Wait(100);
+    TakeSent();
+    EXPECT_EQ(StopPlaying(), 0);
+    EXPECT_EQ(IsPlaying(), 1);
+    EXPECT_EQ(Play(), 1);
+    Wait(5);
+    EXPECT_EQ(SentText(), "1: 80 3c 64, 1: 80 40 64, 1: 80 43 64, 1: b0 40 00, 1: e0 00 40");
+    EXPECT_EQ(IsPlaying(), 0);
+    EXPECT_EQ(GetSeqPlayTime() / 1000, 100);
+}
+
+TEST_F(Playing, MutedChannelsComeBackInTune) {
+    Note(0, 960, 60);
+    Event(480, 0xC0, 7);
+    Event(490, 0xC0, 8);
+    Event(490, 0xB0, 64, 0);
+    Note(500, 600, 62);
+    Note(1920, 2400, 64);
+    Play();
+    Wait(100);
+    SetChannelMute(0, 1);
+    EXPECT_EQ(GetChannelMute(0), 1);
+    Wait(1400);
+    EXPECT_EQ(Heard(), "0.0 90 3c 64, 510.4 b0 40 00, 1000.0 80 3c 64");
+    SetChannelMute(0, 0);
+    Wait(1500);
+    EXPECT_EQ(Heard(), "1505.0 c0 08, 2000.0 90 40 64, 2500.0 80 40 64");
+}
+
+TEST_F(Playing, BeginsInTheStateOfTheSongAtThatBar) {
+    for (const auto& [controller, value] : {std::pair{101, 0}, {100, 0}, {6, 12}, {101, 127}, {100, 127}, {11, 80}})
+        Event(0, 0xB0, controller, value);
+    Event(0, 0xB0, 0, 1);
+    Event(0, 0xC0, 5);
+    Event(0, 0xC1, 9);  // no notes there
+    Event(1920, tempoEvent, 60);
+    Note(3840, 4320, 60);
+    MidiPortSendShort(0xB0, 64, 127);
+    MidiPortSendShort(0xB0, 7, 30);
+    TakeSent();
+    const std::string bendRange = "0.0 b0 65 00, 0.0 b0 64 00, 0.0 b0 06 0c, 0.0 b0 65 7f, 0.0 b0 64 7f, ";
+    const std::string note = "0.0 90 3c 64, 1000.0 80 3c 64";
+    for (const char* state : {"0.0 b0 00 01, 0.0 c0 05, 0.0 b0 0b 50, 0.0 b0 40 00, ", ""}) {
+        Play(3);
+        Wait(1500);
+        EXPECT_EQ(Heard(), bendRange + state + note);
+        EXPECT_EQ(IsPlaying(), 0);
+    }
+}
+
+TEST_F(Playing, EditsAreHeardWhileItRepeats) {
+    Note(0, 480, 60);
+    Note(960, 3840, 62);
+    Play(1, 1, 1);
+    Wait(1500);
+    TakeSent();
+    Song().Remove(Song().First());  // the first note
+    Note(480, 960, 64);
+    Note(1700, 1800, 65);
+    IsPlaying();
+    Wait(1000);
+    EXPECT_EQ(Heard(), "1770.8 90 41 64, 1875.0 80 41 64, 2000.0 80 3e 64, 2500.0 90 40 64");
+}
+
+TEST_F(Playing, KeepsTheLastPassWithNotes) {
+    const auto press = [](int32_t status, int32_t data1, int32_t data2) {
+        const uint8_t message[] = {uint8_t(status), uint8_t(data1), uint8_t(data2)};
+        ZephTestReceive(0, message, 3);
+    };
+    SetWindow(1);
+    MidiPortSetMidiInOpen(0, 1);
+    MidiPortSetSequencerChannel(3);
+    Play(1, 1, 1, 1);
+    Wait(500);
+    press(0x90, 50, 70);
+    press(0x80, 50, 0);
+    Wait(2000);  // second pass, second beat
+    press(0x94, 60, 70);
+    Wait(250);
+    press(0x94, 60, 0);
+    press(0xB0, 1, 33);
+    Wait(1000);
+    MidiPortSendShort(0x91, 72, 80);
+    Wait(500);  // third pass
+    MidiPortSendShort(0x81, 72, 0);
+    for (int32_t channel = 0; channel < 16; ++channel) {  // only silences
+        MidiPortSendShort(0xB0 + channel, 123, 0);
+        MidiPortSendShort(0xE0 + channel, 0, 64);
+    }
+    EXPECT_EQ(StopPlaying(), 1);
+    Wait(5);
+    EXPECT_EQ(IsPlaying(), 0);
+    SmfKeepRecording(0);
+    std::string kept;
+    for (int32_t id = Song().First(); id; id = Song().Next(id)) {
+        const CMidiEvent& event = Song().At(id);
+        kept += std::to_string(event.ticks) + " " + std::to_string(event.status) + " " + std::to_string(event.value1) +
+                ", ";
+    }
+    EXPECT_EQ(kept, "480 146 60, 720 130 60, 720 178 1, 1680 145 72, 1920 129 72, ");
+    EXPECT_EQ(Song().UndoName(), "Recording");
+    EXPECT_EQ(StopPlaying(), 0);
+    SmfKeepRecording(0);
+    EXPECT_TRUE(Song().Undo());
+    EXPECT_FALSE(Song().Undo());
+}
+
+TEST_F(Playing, ARecordingThatReachesItsEndCanBeKept) {
+    Play(1, 1, 0, 1);
+    Wait(500);
+    MidiPortSendShort(0x90, 60, 100);
+    Wait(3000);
+    EXPECT_EQ(IsPlaying(), 0);
+    EXPECT_EQ(StopPlaying(), 1);
+    SmfKeepRecording(0);
+    EXPECT_EQ(Song().LastTick(), 1919);
+    Play(1, 1, 0, 1);
+    Wait(3000);
+    EXPECT_EQ(StopPlaying(), 0);
+}
+
+TEST_F(Playing, ClicksWhileRecording) {
+    Song().SetSignature({3, 4}, 480);
+    Event(1440, 88, 4, 4);
+    SetChannelMute(9, 1);
+    Play(1, 2, 0, 1, 1);
+    Wait(4000);
+    std::string clicks;
+    for (const SentMessage& message : TakeSent())
+        clicks += std::to_string((message.time - start) / 1000) + (message.bytes == "99 4d 7f"   ? "! "
+                                                                   : message.bytes == "99 3c 7f" ? " "
+                                                                                                 : "- ");
+    EXPECT_EQ(clicks, "0! 50- 500 550- 1000 1050- 1500! 1550- 2000 2050- 2500 2550- 3000 3050- ");
+    Play(1, 2, 0, 0, 1);
+    Wait(4000);
+    EXPECT_EQ(Heard(), "");
+}
