@@ -1,0 +1,113 @@
+#pragma once
+
+#include <jack/jack.h>
+#include <jack/midiport.h>
+#include <signal.h>
+#include <spawn.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <atomic>
+#include <cmath>
+#include <cstdlib>
+#include <string>
+#include <thread>
+#include <vector>
+
+/// A JACK server of its own without sound hardware, for as long as this lives. Clients of this process find it.
+class JackSession {
+public:
+    JackSession() {
+        const std::string name = "zephseq-" + std::to_string(getpid());
+        setenv("JACK_DEFAULT_SERVER", name.c_str(), 1);
+        const char* arguments[] = {"jackd", "-n",    name.c_str(), "-r", "-d",   "dummy",
+                                   "-r",    "96000", "-p",         "32", nullptr};
+        posix_spawn_file_actions_t quiet;
+        posix_spawn_file_actions_init(&quiet);
+        for (const int output : {1, 2}) posix_spawn_file_actions_addopen(&quiet, output, "/dev/null", 1, 0);
+        if (posix_spawnp(&server_, "jackd", &quiet, nullptr, const_cast<char**>(arguments), environ) != 0) server_ = 0;
+        posix_spawn_file_actions_destroy(&quiet);
+    }
+    ~JackSession() {
+        if (server_ <= 0) return;
+        kill(server_, SIGTERM);
+        waitpid(server_, nullptr, 0);
+    }
+
+    pid_t Server() const { return server_; }
+
+private:
+    pid_t server_ = 0;
+};
+
+/// A program beside the engine that writes down which MIDI reaches its port, when, and how loud its sound input is.
+class JackListener {
+public:
+    struct Arrival {
+        double time;  // milliseconds on the server's clock
+        uint8_t bytes[3];
+    };
+
+    JackListener() {
+        jack_set_error_function([](const char*) {});
+        jack_set_info_function([](const char*) {});
+        for (int tries = 0; tries < 500 && !client_; ++tries) {  // until the server is there
+            client_ = jack_client_open("listener", JackNoStartServer, nullptr);
+            if (!client_) std::this_thread::sleep_for(std::chrono::milliseconds(20));
+        }
+        if (!client_) return;
+        midi_ = jack_port_register(client_, "midi", JACK_DEFAULT_MIDI_TYPE, JackPortIsInput, 0);
+        sound_ = jack_port_register(client_, "sound", JACK_DEFAULT_AUDIO_TYPE, JackPortIsInput, 0);
+        jack_set_process_callback(
+            client_,
+            [](jack_nframes_t frames, void* self) {
+                static_cast<JackListener*>(self)->Process(frames);
+                return 0;
+            },
+            this);
+        jack_activate(client_);
+    }
+    ~JackListener() {
+        if (client_) jack_client_close(client_);
+    }
+
+    bool IsOpen() const { return client_; }
+
+    /// Room for this many messages; to be called before they come.
+    void Expect(size_t count) { arrivals_.resize(count); }
+    size_t Count() const { return count_; }
+    const Arrival& operator[](size_t index) const { return arrivals_[index]; }
+
+    /// Plugs every sound output of other programs into this one.
+    void ListenToAll() {
+        const char** ports = jack_get_ports(client_, nullptr, JACK_DEFAULT_AUDIO_TYPE, JackPortIsOutput);
+        for (int i = 0; ports && ports[i]; ++i)
+            if (std::string(ports[i]).find("system:") != 0) jack_connect(client_, ports[i], jack_port_name(sound_));
+        jack_free(ports);
+    }
+    float Loudest() const { return loudest_; }
+
+private:
+    void Process(jack_nframes_t frames) {
+        void* const buffer = jack_port_get_buffer(midi_, frames);
+        const jack_nframes_t start = jack_last_frame_time(client_);
+        jack_midi_event_t event;
+        for (uint32_t i = 0; jack_midi_event_get(&event, buffer, i) == 0; ++i) {
+            const size_t count = count_;
+            if (count == arrivals_.size()) return;
+            Arrival& arrival = arrivals_[count];
+            arrival.time = double(jack_frames_to_time(client_, start + event.time)) / 1000;
+            for (size_t byte = 0; byte < 3; ++byte) arrival.bytes[byte] = byte < event.size ? event.buffer[byte] : 0;
+            count_ = count + 1;
+        }
+        const float* const sound = static_cast<const float*>(jack_port_get_buffer(sound_, frames));
+        for (jack_nframes_t i = 0; i < frames; ++i)
+            if (std::fabs(sound[i]) > loudest_) loudest_ = std::fabs(sound[i]);
+    }
+
+    jack_client_t* client_ = nullptr;
+    jack_port_t *midi_ = nullptr, *sound_ = nullptr;
+    std::vector<Arrival> arrivals_;
+    std::atomic<size_t> count_{0};
+    std::atomic<float> loudest_{0};
+};
