@@ -67,3 +67,21 @@ TEST(Jack, ASongReachesAnotherProgramAndTheSynthesizerSounds) {
     EXPECT_LT(std::abs(lateness[notes]), 10.0);  // half of them, however busy the machine is
     EXPECT_GT(listener.Loudest(), 0.01F);
 }
+
+TEST(Jack, AServerThatDiesHoldsNobodyUp) {
+    JackSession server;
+    JackListener listener;
+    ASSERT_TRUE(listener.IsOpen());
+    Clock::Use(nullptr);
+    PortLayer::Make = PortLayer::System;
+    ObjectsInit(1);
+    MidiPortSetChannelDevice(0, DestinationNamed("listener:midi"));
+    for (const int signal : {SIGSTOP, SIGKILL}) {
+        kill(server.Server(), signal);
+        for (int32_t i = 0; i < 10000; ++i) {
+            MidiPortSendShort(0x90, 60, 100);
+            MidiPortSendShort(0x91, 60, 100);
+        }
+    }
+    ObjectsClose();
+}
