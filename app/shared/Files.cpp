@@ -1,10 +1,44 @@
 #include "shared/Files.h"
 
+#include <QApplication>
+#include <QFileDialog>
 #include <QFileInfo>
 #include <QSaveFile>
 #include <limits>
 
-#include "shared/Messages.h"
+#include "platform/Messages.h"
+#include "shared/Paths.h"
+
+namespace {
+
+QString Run(QFileDialog& dialog, const FileType& type) {
+    dialog.setNameFilter(type.Filter());
+    dialog.setOption(QFileDialog::HideNameFilterDetails);
+    return dialog.exec() == QDialog::Accepted ? dialog.selectedFiles().value(0) : QString();
+}
+
+}  // namespace
+
+QString GlobalStuff::AskFileToOpen(const QString& title, const FileType& type, const QString& folder) {
+    QFileDialog dialog(QApplication::activeWindow(), title, folder);
+    dialog.setFileMode(QFileDialog::ExistingFile);
+    return Run(dialog, type);
+}
+
+QString GlobalStuff::AskFileToSave(const QString& title, const FileType& type, const QString& folder,
+                                   const QString& name) {
+    QFileDialog dialog(QApplication::activeWindow(), title, folder);
+    dialog.setAcceptMode(QFileDialog::AcceptSave);
+    dialog.setDefaultSuffix(type.Extensions.first());
+    dialog.selectFile(name);
+    const QString chosen = Run(dialog, type);
+    if (chosen.isEmpty()) return {};
+
+    // The dialog has asked about the file that was chosen, not about this one.
+    const QString corrected = FileNameCorrectedExtension(chosen, '.' + type.Extensions.first());
+    if (corrected == chosen || !QFileInfo::exists(corrected)) return corrected;
+    return Ask(corrected + " already exists. Do you want to replace it?", title) ? corrected : QString();
+}
 
 std::optional<QByteArray> GlobalStuff::ReadFile(const QString& kind, const QString& path) {
     QFile file(path);
@@ -26,8 +60,15 @@ std::optional<QByteArray> GlobalStuff::ReadFile(const QString& kind, const QStri
 
 bool GlobalStuff::WriteFile(const QString& kind, const QString& path, const QByteArray& data) {
     QSaveFile file(path);
-    if (file.open(QIODevice::WriteOnly) && file.write(data) == data.size() && file.commit()) return true;
-    Tell("Unable to save " + kind + ' ' + path + "\n\n" + file.errorString());
+    QString reason;
+    if (file.open(QIODevice::WriteOnly | QIODevice::Unbuffered)) {
+        // A disk that fills up first takes a part, and only the next attempt tells why. The commit forgets it.
+        for (qint64 done = 0; done < data.size() && file.error() == QFileDevice::NoError;)
+            done += file.write(data.constData() + done, data.size() - done);
+        if (file.error() != QFileDevice::NoError) reason = file.errorString();
+        if (file.commit()) return true;
+    }
+    Tell("Unable to save " + kind + ' ' + path + "\n\n" + (reason.isEmpty() ? file.errorString() : reason));
     return false;
 }
 

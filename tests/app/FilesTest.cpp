@@ -1,0 +1,102 @@
+#include <gtest/gtest.h>
+#include <sys/resource.h>
+#include <sys/stat.h>
+#include <sys/wait.h>
+
+#include <QDir>
+#include <QFile>
+#include <QTemporaryDir>
+#include <csignal>
+#include <thread>
+
+#include "Messages.h"
+#include "shared/Files.h"
+
+using GlobalStuff::AskFileToSave;
+using GlobalStuff::ReadFile;
+using GlobalStuff::WriteFile;
+
+namespace {
+
+struct Files : testing::Test {
+    Messages messages;
+    QTemporaryDir folder;
+    QString path = folder.filePath("song.mid");
+};
+
+/// No file can grow beyond this size while the object lives.
+struct SizeLimit {
+    explicit SizeLimit(rlim_t size) {
+        std::signal(SIGXFSZ, SIG_IGN);
+        getrlimit(RLIMIT_FSIZE, &before);
+        const rlimit limit{size, before.rlim_max};
+        setrlimit(RLIMIT_FSIZE, &limit);
+    }
+    ~SizeLimit() { setrlimit(RLIMIT_FSIZE, &before); }
+    rlimit before;
+};
+
+}  // namespace
+
+TEST_F(Files, StayWhenTheDiskIsFull) {
+    ASSERT_TRUE(WriteFile("MIDI file", path, "old"));
+    {
+        const SizeLimit limit(10'000);
+        EXPECT_FALSE(WriteFile("MIDI file", path, QByteArray(100'000, 'x')));
+    }
+    EXPECT_EQ(messages.Take(), "Unable to save MIDI file " + path + "\n\nFile too large");
+    EXPECT_EQ(ReadFile("MIDI file", path), QByteArray("old"));
+    EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files), QStringList("song.mid"));
+}
+
+TEST_F(Files, AreWholeAfterAKill) {
+    constexpr int size = 3'000'000;
+    ASSERT_TRUE(WriteFile("MIDI file", path, QByteArray(size, 'a')));
+    for (int round = 0; round < 10; ++round) {
+        const pid_t writer = fork();
+        if (writer == 0)
+            for (char fill = 'b';; ++fill) WriteFile("MIDI file", path, QByteArray(size, fill));
+        std::this_thread::sleep_for(std::chrono::milliseconds(3 + 2 * round));
+        kill(writer, SIGKILL);
+        waitpid(writer, nullptr, 0);
+        const std::optional<QByteArray> data = ReadFile("MIDI file", path);
+        ASSERT_TRUE(data);
+        ASSERT_EQ(data->count(data->front()), size);
+    }
+}
+
+TEST_F(Files, AreRefusedWithAReason) {
+    EXPECT_EQ(ReadFile("style", folder.filePath("gone.sty")), std::nullopt);
+    EXPECT_EQ(messages.Take(), "Unable to load style " + folder.filePath("gone.sty") + "\n\nNo such file or directory");
+
+    const QString pipe = folder.filePath("pipe.sty");
+    ASSERT_EQ(mkfifo(pipe.toUtf8(), 0600), 0);
+    EXPECT_EQ(ReadFile("style", pipe), std::nullopt);
+    EXPECT_EQ(ReadFile("style", folder.path()), std::nullopt);
+    EXPECT_FALSE(WriteFile("style", folder.filePath("gone/a.sty"), "a"));
+    EXPECT_EQ(messages.Take().count("Unable to"), 3);
+}
+
+TEST_F(Files, AreNamedByTheUser) {
+    const auto ask = [&](const QString& typed) {
+        messages.Files = {typed};
+        const QString file = AskFileToSave("Save", FileTypes::StyleFiles, folder.path(), "old.sty");
+        return file.mid(folder.path().size() + 1);
+    };
+    EXPECT_EQ(ask("take"), "take.sty");
+    EXPECT_EQ(messages.Take(), "Save: " + folder.filePath("old.sty"));
+    EXPECT_EQ(ask("take.prs"), "take.prs");
+    EXPECT_EQ(ask("take.1"), "take.1.sty");
+    messages.Take();
+
+    // An existing file is only replaced when the user says so, whoever completes the name.
+    ASSERT_TRUE(WriteFile("style", folder.filePath("take.sty"), "a"));
+    ASSERT_TRUE(WriteFile("style", folder.filePath("take.1.sty"), "a"));
+    EXPECT_EQ(ask("take.1"), "");
+    EXPECT_TRUE(messages.Take().endsWith("take.1.sty already exists. Do you want to replace it?"));
+    messages.Answers = {QMessageBox::Yes};
+    EXPECT_EQ(ask("take.1"), "take.1.sty");
+    messages.Answers = {QMessageBox::Yes};
+    EXPECT_EQ(ask("take"), "take.sty");
+    EXPECT_TRUE(messages.Take().contains("take.sty"));
+}
