@@ -347,9 +347,8 @@ void CMidiSequence::SetStyle(int32_t id, const std::shared_ptr<CMidiSequence>& s
     if (old == style) return;
     EventDetails details = Details(id);
     details.style = style;
-    SetDetails(id, std::make_shared<EventDetails>(std::move(details)));
+    WriteDetails(id, std::make_shared<EventDetails>(std::move(details)));
     if (old && styleReleased) styleReleased(old);
-    Changed();
 }
 
 void CMidiSequence::SetTextSize(int32_t id, int32_t width, int32_t height) {

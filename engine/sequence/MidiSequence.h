@@ -13,76 +13,8 @@
 #include <vector>
 
 #include "sequence/EventNames.h"
+#include "sequence/MidiEvent.h"
 #include "sequence/UndoCopies.h"
-
-class CMidiSequence;
-
-/// One event. Its id is its place in the store.
-struct CMidiEvent {
-    int32_t ticks;
-    int32_t value1, value2, value3;
-    int32_t previous, next;  // ids in time order; those of head 0 are the last and the first event
-    int32_t partner;         // a note's other half, 0 none
-    int16_t status;          // a channel message with its channel, a meta type, or below 0 song data
-    int8_t track;            // of the file that it came from, -1 for an added event
-    uint8_t chain;           // 0 while it stands in the sequence, 1 when its place is free
-};
-static_assert(sizeof(CMidiEvent) == 32);
-
-/// What few events have. One object never changes; a new value is a new object.
-struct EventDetails {
-    std::string text;
-    std::weak_ptr<CMidiSequence> style;  // loaded for a style event
-    int32_t microseconds = 0;            // exact length of a quarter note, 0 when the rounded tempo says it all
-    int16_t width = 0, height = 0;       // pixels of the text on the staff
-};
-using DetailsPtr = std::shared_ptr<const EventDetails>;
-
-/// An event on its way into a sequence. A note brings its end.
-struct NewEvent {
-    CMidiEvent event;
-    int32_t end = 0, release = 0;  // tick and velocity of a note's note-off
-    EventDetails details;
-};
-
-/// Statuses that are no channel message: meta events of files, and below 0 what only this system knows.
-enum EventStatus : int16_t {
-    TextMeta = 1,
-    TrackNameMeta = 3,
-    LyricMeta = 5,
-    MarkerMeta = 6,
-    TempoMeta = 81,
-    SignatureMeta = 88,
-    SystemExclusive = -1,
-    ChordEvent = -2,
-    StyleEvent = -3,
-    VariationEvent = -4,
-    VoiceEvent = -5,
-    ChannelVoiceEvent = -6,
-    MelodyEvent = -7,
-    PositionEvent = -8,
-    DirectiveEvent = -9,
-    TextEvent = -10,
-    GeneratorEvent = -11,
-};
-
-constexpr bool IsChannelMessage(int32_t status) { return status >= 128 && status < 240; }
-constexpr bool IsNote(int32_t status) { return status >= 128 && status < 160; }
-constexpr bool IsNoteOff(int32_t status) { return status >= 128 && status < 144; }
-constexpr bool IsNoteOn(int32_t status) { return status >= 144 && status < 160; }
-
-struct TimeSignature {
-    int32_t numerator = 4, denominator = 4;
-
-    /// The nearest possible one: numerator 1 to 99; a denominator that is no note value from 1 to 32 becomes 4.
-    TimeSignature Corrected() const;
-    bool operator==(const TimeSignature&) const = default;
-};
-
-/// Bar and beat from 1, tick within the beat from 0.
-struct BarPosition {
-    int32_t bar = 1, beat = 1, tick = 0;
-};
 
 /// How a sequence becomes a file.
 struct FileOptions {
@@ -118,7 +50,7 @@ public:
     int32_t Next(int32_t id) const { return At(id).next; }
     int32_t FirstAt(int64_t tick) const { return At(Before(tick)).next; }  ///< first event at or after a tick, 0 none
     int32_t Before(int64_t tick) const;                                    ///< last event before a tick, 0 none
-    const EventDetails& Details(int32_t id) const;                         ///< an empty one when it has none
+    const EventDetails& Details(int32_t id) const;                         ///< empty when it has none
     int32_t Size() const { return size_; }                                 ///< records in the store
 
     // Time
@@ -126,65 +58,101 @@ public:
     int32_t ticksPerQuarter = 480;  // set through SetSignature
     int32_t tempo = 120;            // quarter notes a minute; set through SetTempo
     TimeSignature signature;        // unless an event at tick 0 says otherwise; set through SetSignature
+
     int32_t LastTick() const { return At(Last()).ticks; }
     int32_t BarAt(int32_t tick) const { return Position(tick).bar; }
     int32_t BarStart(int32_t bar) const;
     BarPosition Position(int32_t tick) const;
-    int32_t TickOf(const BarPosition& position) const;  ///< beats and ticks past the end of their bar run on
+
+    /// Beats and ticks past the end of their bar run on.
+    int32_t TickOf(const BarPosition& position) const;
+
+    /// What is in force at a tick. A beat need not be whole ticks: cut the sum, not the beat.
     TimeSignature SignatureAt(int32_t tick) const;
-    int32_t BarTicks(int32_t tick) const;                            ///< length of a bar in force at the tick
-    double BeatTicks(int32_t tick) const;                            ///< length of a beat there; cut where it is used
-    std::string TimeText(int32_t tick, int32_t firstBar = 1) const;  ///< "12:03:0240"; bars counted from the first one
-    virtual int32_t PartFirstTick(int32_t) const { return 0; }       ///< of the part that holds the tick
-    virtual int32_t PartLastTick(int32_t) const { return INT32_MAX; }  ///< the next part begins behind it
+    int32_t BarTicks(int32_t tick) const;
+    double BeatTicks(int32_t tick) const;
 
-    // Texts of an event, as lists and fields show them. Its time counts from the start of its part.
+    /// Of the part that holds the tick. The next one begins behind the last tick; a song is one part.
+    virtual int32_t PartFirstTick(int32_t /*tick*/) const { return 0; }
+    virtual int32_t PartLastTick(int32_t /*tick*/) const { return INT32_MAX; }
 
+    // Texts, as lists and fields show them
+
+    /// "12:03:0240"; bars can be counted from a later one.
+    std::string TimeText(int32_t tick, int32_t firstBar = 1) const;
+
+    /// An event's time counts from the start of its part.
     std::string EventTimeText(int32_t id) const;
     std::string Value1Text(int32_t id) const;
     std::string Value2Text(int32_t id) const;
     std::string LengthText(int32_t id) const;
 
-    // Editing. Changes are undone in steps: those made while the result of Record lives are one step, and so is a run
-    // of edits of one event. A change outside of a step takes the steps of events away, since they no longer fit.
+    // Undo. Changes are taken back in steps: those made while the result of Record lives are one, and so is a run of
+    // edits of one event. A change outside of a step takes the steps of events away, since they no longer fit.
 
     class Step;
-    [[nodiscard]] Step Record(std::string_view verb,
-                              int32_t id = 0);  ///< "Edit", "Delete", or "Add" the next new event
-    [[nodiscard]] Step RecordMore();            ///< goes on with the newest step
 
-    int32_t Add(const CMidiEvent& event, std::string_view text = {});  ///< behind all at its tick
-    void AddAll(const std::vector<NewEvent>& events);                  ///< in any order, each behind those at its tick
+    /// "Edit" or "Delete" an event, or "Add" the one that is added next.
+    [[nodiscard]] Step Record(std::string_view verb, int32_t id = 0);
+
+    /// Goes on with the newest step.
+    [[nodiscard]] Step RecordMore();
+
+    /// Makes one step of an edit of the whole sequence; call it ahead of the edit.
+    virtual void SaveCopy(std::string_view name);
+
+    /// False when there is nothing to take back; the name is then empty.
+    virtual bool Undo();
+    virtual std::string UndoName() const;
+
+    /// While a batch is open, Record makes no steps.
+    void SetBatch(bool open) { batch_ = open; }
+    bool Batch() const { return batch_; }
+
+    // Editing one event. A new or moved one goes behind all at its tick, or directly behind a given one.
+
+    int32_t Add(const CMidiEvent& event, std::string_view text = {});
     int32_t AddBehind(int32_t previous, const CMidiEvent& event, std::string_view text = {});
-    int32_t AddNote(const CMidiEvent& noteOn, int32_t endTick);  ///< the note-off gets the same values
+    int32_t AddNote(const CMidiEvent& noteOn, int32_t endTick);  ///< the note-off has the same values
     void AddEnd(int32_t noteOn, int32_t tick);                   ///< the note-off of a note that has none
     void Pair(int32_t noteOn, int32_t noteOff);
     void Remove(int32_t id);              ///< a note goes with its partner
-    void Move(int32_t id, int32_t tick);  ///< this event only, behind all at the tick
+    void Move(int32_t id, int32_t tick);  ///< without its partner
     void MoveBehind(int32_t previous, int32_t id, int32_t tick);
-    void MoveAll(const std::vector<std::pair<int32_t, int32_t>>& places);  ///< ids and ticks; as one by one
-    void MoveFrom(int32_t id, int64_t ticks);  ///< all from this event on, later or earlier; their order stays
-    void MoveFrom(int32_t id, const std::function<int64_t(int32_t)>& place);  ///< which gives a new tick for each
     void Change(int32_t id, const CMidiEvent& event);  ///< values and status; a note's partner follows
     void SetText(int32_t id, std::string_view text);
-    void SetStyle(int32_t id, const std::shared_ptr<CMidiSequence>& style);  ///< null releases the old one
-    void SetTextSize(int32_t id, int32_t width, int32_t height);             ///< for the staff; no change of the song
-    void SetTempo(int32_t bpm);                                              ///< below 1 changes nothing
-    void PairNotes();         ///< after edits that moved notes: each note has its end, none overlaps one of its key
-    void LineUpSignatures();  ///< after changes of time signatures: they stand on bar lines again
 
-    /// Another signature at the start, or another resolution: events keep their bars as far as they can.
+    // What belongs to an event but is no part of the song: no undo, no changed mark
+
+    void SetStyle(int32_t id, const std::shared_ptr<CMidiSequence>& style);  ///< the old one is released
+    void SetTextSize(int32_t id, int32_t width, int32_t height);
+
+    // Editing many
+
+    /// The same as one by one, in any order, but in a single pass.
+    void AddAll(const std::vector<NewEvent>& events);
+    void MoveAll(const std::vector<std::pair<int32_t, int32_t>>& idsAndTicks);
+
+    /// Moves an event and all behind it, by ticks or to where a function says. They stay in their order.
+    void MoveFrom(int32_t id, int64_t ticks);
+    void MoveFrom(int32_t id, const std::function<int64_t(int32_t tick)>& place);
+
+    /// To call after edits that moved notes: each note gets its end, and none overlaps another of its key.
+    void PairNotes();
+
+    /// To call when time signatures came, went or moved: brings them to bar lines, with all that follows.
+    void LineUpSignatures();
+
+    // Editing the whole
+
+    void SetTempo(int32_t bpm);  ///< below 1 changes nothing
+
+    /// Another time signature at the start, or another resolution. Events keep their bars as far as they can.
     virtual void SetSignature(TimeSignature signature, int32_t ticksPerQuarter);
 
     /// Hears of each marker that was added, changed or deleted by hand. The old text is empty for a new one; a deleted
     /// one no longer stands.
     virtual void MarkerChanged(int32_t /*id*/, std::string_view /*oldText*/) {}
-
-    virtual void SaveCopy(std::string_view name);  ///< the whole sequence, ahead of an edit that is one step
-    virtual bool Undo();                           ///< false when there is nothing to take back
-    virtual std::string UndoName() const;
-    void SetBatch(bool open) { batch_ = open; }  ///< edits of an open batch make no steps
-    bool Batch() const { return batch_; }
 
     // Changed mark, and a count by which players notice a change
 
@@ -261,8 +229,8 @@ private:
     };
     class NotePairs;
 
-    // All writing goes through Own, which gives a page that a copy shares a page of its own, and but for loading and
-    // pixel sizes through Edit, which saves the record for undo.
+    // All writing goes through Own, which gives a page that a copy shares a page of its own, and what can be undone
+    // through Edit, which saves the record first.
     Page& Own(int32_t id) {
         auto& page = pages_[uint32_t(id) / pageSize];
         if (page.use_count() > 1) page = std::make_shared<Page>(*page);

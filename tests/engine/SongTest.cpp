@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "Song.h"
+#include "interface/ZephSeq.h"
 
 TEST_F(Song, EventsTakeTheirValuesFromTexts) {
     const struct {
@@ -277,4 +278,69 @@ TEST(WithoutEngine, AllSlotsAreEmpty) {
     EXPECT_EQ(SmfUndo(-3), 0);
     SmfSetTempo(0, 99);
     EXPECT_EQ(SmfGetTempo(0), 120);
+}
+
+TEST_F(Song, IsChangedUntilItIsSaved) {
+    EXPECT_EQ(SmfIsDirty(0), 0);
+    AddNote("1:1:0", 60);
+    EXPECT_EQ(SmfIsDirty(0), 1);
+    std::vector<uint8_t> file(size_t(SmfSavePrepare(0, "Song")));
+    ASSERT_GT(file.size(), 40U);
+    EXPECT_EQ(SmfSaveGetBuffer(0, file.data(), int32_t(file.size()) - 1), 0);
+    EXPECT_EQ(SmfIsDirty(0), 1);
+    EXPECT_EQ(SmfSaveGetBuffer(0, file.data(), int32_t(file.size())), 1);
+    EXPECT_EQ(SmfIsDirty(0), 0);
+    EXPECT_EQ(SmfSaveGetBuffer(0, file.data(), int32_t(file.size())), 0) << "taken already";
+    SmfSetTempo(0, 90);
+    EXPECT_EQ(SmfIsDirty(0), 1);
+
+    const std::string before = Contents();
+    EXPECT_EQ(SmfLoad(0, file.data(), 13), 0);
+    EXPECT_EQ(Contents(), before);
+    EXPECT_EQ(SmfLoad(51, file.data(), int32_t(file.size())), 0) << "the place of an undo copy";
+    EXPECT_EQ(SmfLoad(0, file.data(), int32_t(file.size())), 1);
+    EXPECT_EQ(SmfGetTempo(0), 120);
+    EXPECT_EQ(SmfIsDirty(0), 0);
+    EXPECT_EQ(Undo(), "");
+}
+
+TEST_F(Song, FortyCopiesOfAllSongsAreKept) {
+    SmfInit(11);
+    for (int32_t i = 0; i < 5; ++i) SmfSaveBatchMut(0, "First");
+    for (int32_t i = 0; i < 37; ++i) SmfSaveBatchMut(11, "Second");
+    int32_t steps = 0;
+    while (SmfUndo(0)) ++steps;
+    EXPECT_EQ(steps, 3);
+    SmfInit(11);
+    EXPECT_EQ(TextOf(SmfGetUndoDescription, 11), "") << "a new song begins without steps";
+}
+
+TEST_F(Song, TheLastEventThatUsesAStyleFreesIt) {
+    SmfInit(110);
+    const auto style = [] { return zephSeq->styles[10]; };
+    int32_t first = Add(0, -3), second = Add(0, -3);
+    for (const int32_t id : {first, second}) zephSeq->Edit(0)->SetStyle(id, style());
+    SmfDeleteEvent(0, &first);
+    EXPECT_TRUE(style());
+    SmfSetEventType(0, second, 5, 1);
+    EXPECT_FALSE(style());
+
+    SmfInit(110);
+    zephSeq->Edit(0)->SetStyle(Add(0, -3), style());
+    SmfUndo(0);
+    EXPECT_FALSE(style());
+}
+
+TEST(UndoCopies, MakeRoomWhenTheyTakeTooMuch) {
+    CMidiSequence song;
+    song.copies = std::make_shared<UndoCopies>(40, CMidiSequence::Memory() + 100'000);
+    for (int32_t copy = 0; copy < 10; ++copy) {
+        song.SaveCopy("Fill");
+        for (int32_t id = song.First(); id; id = song.Next(id)) song.Change(id, {.value1 = copy, .status = 176});
+        for (int32_t i = 0; i < 512; ++i) song.Add({.ticks = i, .status = 176});
+    }
+    int32_t steps = 0;
+    while (song.Undo()) ++steps;
+    EXPECT_GE(steps, 1);
+    EXPECT_LE(steps, 3);
 }

@@ -1,0 +1,74 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+
+class CMidiSequence;
+
+/// One event. Its id is its place in the store.
+struct CMidiEvent {
+    int32_t ticks;
+    int32_t value1, value2, value3;
+    int32_t previous, next;  // ids in time order; those of head 0 are the last and the first event
+    int32_t partner;         // a note's other half, 0 none
+    int16_t status;          // a channel message with its channel, a meta type, or below 0 song data
+    int8_t track;            // of the file that it came from, -1 for an added event
+    uint8_t chain;           // 0 while it stands in the sequence, 1 when its place is free
+};
+static_assert(sizeof(CMidiEvent) == 32);
+
+/// What few events have. One object never changes; a new value is a new object.
+struct EventDetails {
+    std::string text;
+    std::weak_ptr<CMidiSequence> style;  // loaded for a style event
+    int32_t microseconds = 0;            // exact length of a quarter note, 0 when the rounded tempo says it all
+    int16_t width = 0, height = 0;       // pixels of the text on the staff
+};
+using DetailsPtr = std::shared_ptr<const EventDetails>;
+
+/// An event on its way into a sequence. A note brings its end.
+struct NewEvent {
+    CMidiEvent event;
+    int32_t end = 0, release = 0;  // tick and velocity of a note's note-off
+    EventDetails details;
+};
+
+/// Statuses that are no channel message: meta events of files, and below 0 what only this system knows.
+enum EventStatus : int16_t {
+    TextMeta = 1,
+    TrackNameMeta = 3,
+    LyricMeta = 5,
+    MarkerMeta = 6,
+    TempoMeta = 81,
+    SignatureMeta = 88,
+    SystemExclusive = -1,
+    ChordEvent = -2,
+    StyleEvent = -3,
+    VariationEvent = -4,
+    VoiceEvent = -5,
+    ChannelVoiceEvent = -6,
+    MelodyEvent = -7,
+    PositionEvent = -8,
+    DirectiveEvent = -9,
+    TextEvent = -10,
+    GeneratorEvent = -11,
+};
+
+constexpr bool IsChannelMessage(int32_t status) { return status >= 128 && status < 240; }
+constexpr bool IsNote(int32_t status) { return status >= 128 && status < 160; }
+constexpr bool IsNoteOff(int32_t status) { return status >= 128 && status < 144; }
+constexpr bool IsNoteOn(int32_t status) { return status >= 144 && status < 160; }
+
+struct TimeSignature {
+    int32_t numerator = 4, denominator = 4;
+
+    /// The nearest possible one: numerator 1 to 99; a denominator that is no note value from 1 to 32 becomes 4.
+    TimeSignature Corrected() const;
+    bool operator==(const TimeSignature&) const = default;
+};
+
+/// Bar and beat from 1, tick within the beat from 0.
+struct BarPosition {
+    int32_t bar = 1, beat = 1, tick = 0;
+};
