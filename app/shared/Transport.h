@@ -1,0 +1,73 @@
+#pragma once
+
+#include <chrono>
+#include <cstdint>
+#include <functional>
+#include <thread>
+
+// Stopping, and the timers that follow what plays.
+
+namespace GlobalStuff {
+
+/// Something done every 15 ms while it is on, in the order in which the tickers were made. A tick never waits, never
+/// runs the event loop and never asks the user anything; what must do so is handed to AfterTicks.
+class Ticker {
+public:
+    /// place: names it in the log.
+    explicit Ticker(const char* place, std::function<void()> tick = {});
+    ~Ticker();
+    Ticker(const Ticker&) = delete;
+    Ticker& operator=(const Ticker&) = delete;
+
+    void Run();
+
+    bool Enabled = false;
+    std::function<void()> Tick;
+
+private:
+    const char* place_;
+};
+
+/// Starts the timer behind all tickers, which lives as long as the program.
+void StartTickers();
+
+/// Runs the work from the event loop, in the order of the calls.
+void AfterTicks(const char* place, std::function<void()> work);
+
+inline Ticker KeyboardPoll{"CKeyboardPoll"};
+inline Ticker SequencerPlay{"CSequencerPlay"};
+inline Ticker StyleEditorPlay{"CStyleEditorPlay"};
+inline Ticker MirandolPlay{"CMirandolPlay"};
+inline Ticker CrvPlay{"CCrvPlay"};
+inline Ticker CrvPlayUnstructured{"CCrvPlayUnstructured"};
+
+// Each is true from the first tick of its follower to the end of its last one.
+inline bool bSequencerPlaying = false;
+inline bool bStylePlaying = false;
+inline bool bCrvPlaying = false;
+
+inline bool bPlaylistPlaying = false;        // the karaoke window goes on to the next song of its list
+inline bool bPaused = false;                 // the karaoke window repeats the current bar, muted
+inline bool SequencerRecording = false;      // the song that plays records a take
+inline bool StyleRecording = false;          // the style part that plays records a take
+inline int32_t SequencerRecordedEvents = 0;  // 1 when the last stop ended a take that holds something
+inline int32_t StyleRecordedEvents = 0;      // the same, for the style editor
+inline int32_t SaveCurrentStyleId = -1;      // the edited style, while another one is listened to
+inline int32_t playbar = 0;                  // the bar that plays, 0 for none
+
+inline int64_t StopPlayingAndWaitTime = -1000;  // when playing was last stopped, in milliseconds of Now()
+
+/// Milliseconds of a steady clock.
+int64_t Now();
+
+/// Playing was stopped less than half a second ago: play buttons ignore a click then.
+bool JustStopped();
+
+/// Stops whatever plays. When it returns, the engine is silent and all windows show it. Every command that changes a
+/// song, a style or the window begins with it.
+void StopPlayingAndWait();
+
+/// How the stop lets a millisecond pass. Tests move the engine's clock instead.
+inline void (*WaitAMillisecond)() = [] { std::this_thread::sleep_for(std::chrono::milliseconds(1)); };
+
+}  // namespace GlobalStuff
