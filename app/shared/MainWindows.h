@@ -68,10 +68,22 @@ private:
     bool open_ = true;
 };
 
-/// Gives a main window's class its one instance: class Live : public MainWindow, public OneWindow<Live>.
+/// Gives a main window's class its one instance, and its menu item the way to open it:
+///
+///     class Live : public MainWindow, public OneWindow<Live> {
+///     public:
+///         static constexpr int32_t Number = 4;
+///
+///     const Command windowLive("WindowLive", Live::Open);
 template <class Self>
 class OneWindow {
 public:
+    /// Makes it the current window, then shows it.
+    static void Open() {
+        GlobalStuff::SetWindow(Self::Number);
+        WindowOrder::Show(Window());
+    }
+
     /// The window; made when it isn't open.
     static Self* Window() {
         if (!IfOpen()) instance_ = new Self;
