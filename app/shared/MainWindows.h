@@ -2,6 +2,7 @@
 
 #include <QPointer>
 #include <cstdint>
+#include <vector>
 
 #include "platform/WindowOrder.h"
 
@@ -46,8 +47,14 @@ public:
     int32_t Id() const { return id_; }
     bool IsOpen() const { return open_; }
 
+    /// The open main windows, in the order of their opening.
+    static const std::vector<MainWindow*>& All() { return all_; }
+
     /// Gives the window the program's menus, or a hidden bar without them.
     void ShowMenus(bool show);
+
+    /// Closes the window without asking anything: for one that opens again at once.
+    void CloseForReopening();
 
     /// Back in the same window, everything but SetWindow happens, so that the music plays on.
     void Activate(bool back) override;
@@ -57,12 +64,15 @@ protected:
     /// False keeps the window open.
     virtual bool AgreesToClose() { return true; }
 
-    /// The window closes: playing has stopped, IsOpen() is still true. The place to store its position.
+    /// The window closes, and playing has stopped. The place to store its position.
     virtual void Closing() {}
 
     void closeEvent(QCloseEvent* event) final;
 
 private:
+    void Leave();
+
+    inline static std::vector<MainWindow*> all_;
     int32_t id_;
     bool* openFlag_;
     bool open_ = true;
