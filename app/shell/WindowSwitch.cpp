@@ -26,7 +26,7 @@ void GlobalStuff::WindowsOpen(int32_t delta) {
     if (windowsOpenCount > 0) return;
     // The settings close the live window and open it again, so the count is looked at again afterwards.
     QTimer::singleShot(0, qApp, [] {
-        if (windowsOpenCount == 0) QCoreApplication::exit();
+        if (windowsOpenCount == 0) QCoreApplication::quit();
     });
 }
 

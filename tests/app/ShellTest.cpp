@@ -1,0 +1,155 @@
+#include <gtest/gtest.h>
+
+#include <QAction>
+#include <QFile>
+#include <QMenuBar>
+#include <QTemporaryDir>
+#include <QTest>
+
+#include "shared/Command.h"
+#include "shared/Log.h"
+#include "shared/MainWindows.h"
+#include "shared/Program.h"
+#include "shell/App.h"
+
+using namespace GlobalStuff;
+
+namespace {
+
+struct TestWindow : MainWindow, OneWindow<TestWindow> {
+    static constexpr int32_t Number = 3;
+    TestWindow() : MainWindow(Number, nullptr) {}
+    bool AgreesToClose() override { return agrees; }
+    void Closing() override { ++closed; }
+    inline static bool agrees = true;
+    inline static int closed = 0;
+};
+
+/// Closed windows are gone before the next test.
+struct MainWindows : testing::Test {
+    void TearDown() override {
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        QTest::qWait(20);
+    }
+};
+
+QByteArray LogText(const QTemporaryDir& folder) {
+    QFile log(folder.filePath("log.txt"));
+    return log.open(QIODevice::ReadOnly) ? log.readAll() : QByteArray();
+}
+
+}  // namespace
+
+TEST(Menus, ShowWhatBelongsToWindowAndEdition) {
+    const struct {
+        const char* item;
+        int32_t edition;
+        std::vector<int32_t> windows;
+    } cases[] = {
+        {"FileOpenMidiFile", 1, {1, 5, 6, 7, 8, 9}},
+        {"FileOpenMidiFile", 3, {1, 5, 6, 7, 8, 9}},
+        {"FileOpenMidiFile", 4, {1, 5, 6, 7, 8}},
+        {"FileOpenStyleFile", 1, {2, 4}},
+        {"FileNewStyleFile", 1, {2}},
+        {"FileNewPlaylist", 1, {}},
+        {"FileNewPlaylist", 3, {9}},
+        {"FileSaveRecording", 1, {4}},
+        {"FilePrint", 1, {7}},
+        {"FileExportMidiFile", 4, {11}},
+        {"EditUndo", 1, {1, 2, 5, 6, 7, 8, 9}},
+        {"EditTweak", 1, {1, 2, 5, 6, 7, 8, 9}},
+        {"EditTweak", 3, {}},
+        {"EditQuantize", 3, {1, 5, 6, 7, 8, 9}},
+        {"EditExtractLyrics", 2, {}},
+        {"VariationAdd", 1, {2}},
+        {"WindowMirandol", 1, {}},
+        {"WindowCrv", 4, {-1, 0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12}},
+        {"TrackQuantize", 1, {-1, 0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12}},
+    };
+    MenuBar1 menus;
+    for (const auto& test : cases) {
+        std::vector<int32_t> shown;
+        for (int32_t window = -1; window <= 12; ++window) {
+            menus.ShowItems(window, test.edition);
+            if (menus.Item(test.item)->isVisible()) shown.push_back(window);
+        }
+        EXPECT_EQ(shown, test.windows) << test.item << " in edition " << test.edition;
+    }
+}
+
+TEST(Menus, ComeAliveWithTheirCommandAndSurviveItsFailure) {
+    const QTemporaryDir folder;
+    OpenLog(folder.path());
+    MenuBar1 menus;
+    QAction* item = menus.Item("FilePrint");
+    menus.EnableItems();
+    EXPECT_FALSE(item->isEnabled());
+
+    static int runs;
+    runs = 0;
+    const Command print("FilePrint", [] {
+        if (++runs == 1) throw std::out_of_range("page");
+    });
+    menus.EnableItems();
+    EXPECT_TRUE(item->isEnabled());
+    item->trigger();
+    EXPECT_TRUE(LogText(folder).endsWith("tavrolo.exe error in App.FilePrint: OutOfBounds\n"))
+        << LogText(folder).data();
+    item->trigger();
+    EXPECT_EQ(runs, 2);
+}
+
+TEST_F(MainWindows, HaveTheMenusWithTheirShortcuts) {
+    static int runs;
+    runs = 0;
+    TestWindow::Open();
+    TestWindow* window = TestWindow::Window();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(window));
+    const Command preferences(
+        "FilePreference", [] { ++runs; }, TestWindow::Number);
+    QTest::keyClick(window, Qt::Key_Comma, Qt::ControlModifier);
+    EXPECT_EQ(runs, 1);
+    window->ShowMenus(false);
+    QTest::keyClick(window, Qt::Key_Comma, Qt::ControlModifier);
+    EXPECT_EQ(runs, 1);
+    window->CloseForReopening();
+}
+
+TEST_F(MainWindows, AreOpenFromTheirCreationToTheirClose) {
+    TestWindow::Open();
+    TestWindow* window = TestWindow::Window();
+    EXPECT_EQ(CurrentWindow, TestWindow::Number);
+    EXPECT_EQ(foreGroundWindow, TestWindow::Number);
+    EXPECT_EQ(windowsOpenCount, 1);
+
+    TestWindow::agrees = false;
+    EXPECT_FALSE(window->close());
+    EXPECT_EQ(TestWindow::IfOpen(), window);
+    window->CloseForReopening();
+    EXPECT_EQ(TestWindow::IfOpen(), nullptr);
+    EXPECT_EQ(foreGroundWindow, -1);
+    TestWindow::Open();
+    EXPECT_NE(TestWindow::Window(), window);
+    EXPECT_EQ(windowsOpenCount, 1);
+
+    TestWindow::agrees = true;
+    EXPECT_TRUE(TestWindow::Window()->close());
+    EXPECT_EQ(windowsOpenCount, 0);
+    EXPECT_TRUE(std::exchange(bClosing, false)) << "closing the last window ends the program";
+}
+
+TEST(Log, KeepsEveryLineInOrder) {
+    const QTemporaryDir folder;
+    OpenLog(folder.path());
+    LogLine(1, "first");
+    LogLine(3, "dropped");
+    LogLine(-1, "second");
+    OpenLog(folder.path());
+    LogLine(2, "third");
+    QStringList texts;
+    for (const QByteArray& line : LogText(folder).split('\n')) texts += line.mid(20);
+    EXPECT_EQ(texts, (QStringList{"first", "second", "third", ""}));
+
+    OpenLog(folder.filePath("missing"));
+    LogLine(1, "to standard error");
+}
