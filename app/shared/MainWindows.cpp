@@ -1,12 +1,36 @@
 #include "shared/MainWindows.h"
 
+#include <QApplication>
 #include <QCloseEvent>
+#include <QLineEdit>
+#include <QPlainTextEdit>
+#include <QTextEdit>
 #include <algorithm>
 
 #include "platform/Guarded.h"
+#include "platform/KeyTable.h"
 #include "platform/NumberField.h"
 #include "shared/Program.h"
 #include "shared/Transport.h"
+
+bool GlobalStuff::TextHasFocus() {
+    const QWidget* control = QApplication::focusWidget();
+    return qobject_cast<const QLineEdit*>(control) || qobject_cast<const QTextEdit*>(control) ||
+           qobject_cast<const QPlainTextEdit*>(control);
+}
+
+void GlobalStuff::PollKeyboard() {
+    MainWindow::ForEach("MainWindow.TakeKeys", [](MainWindow& window) {
+        const bool front = window.Id() == foreGroundWindow && window.isActiveWindow();
+        window.TakeKeys(front && !bClosing && !QApplication::activePopupWidget() && !TextHasFocus());
+    });
+}
+
+void MainWindow::ForEach(const char* place, const std::function<void(MainWindow&)>& work) {
+    const auto windows = all_;  // work may open and close some
+    for (const auto& window : windows)
+        if (window && window->IsOpen()) Guarded(place, [&] { work(*window); });
+}
 
 MainWindow::MainWindow(int32_t id, bool* openFlag) : id_(id), openFlag_(openFlag) {
     ShowMenus(true);
@@ -21,7 +45,17 @@ void MainWindow::Activate(bool back) {
 }
 
 void MainWindow::Deactivate(OrderedWindow* /*next*/) {
+    TakeKeys(false);
     if (GlobalStuff::foreGroundWindow == id_) GlobalStuff::foreGroundWindow = -1;
+}
+
+void MainWindow::TakeKeys(bool mayPress) {
+    const QPointer<MainWindow> self = this;  // a key may open a dialog, and the window be closed meanwhile
+    for (int32_t key = 0; self && key < std::ssize(keysDown_); ++key) {
+        const bool down = mayPress && KeyTable::IsDown(key);
+        if (std::exchange(keysDown_.at(key), down) != down)
+            Guarded("MainWindow.KeyChanged", [&] { KeyChanged(key, down); });
+    }
 }
 
 void MainWindow::closeEvent(QCloseEvent* event) {
@@ -38,12 +72,13 @@ void MainWindow::CloseForReopening() {
 }
 
 void MainWindow::Leave() {
+    TakeKeys(false);
     Guarded("MainWindow.Close", [this] {
         GlobalStuff::StopPlayingAndWait();
         Closing();
     });
     open_ = false;
-    std::erase(all_, this);
+    std::erase_if(all_, [this](const auto& window) { return !window || window == this; });
     if (openFlag_) *openFlag_ = false;
     if (GlobalStuff::foreGroundWindow == id_) GlobalStuff::foreGroundWindow = -1;
     GlobalStuff::WindowsOpen(-1);

@@ -1,7 +1,9 @@
 #pragma once
 
 #include <QPointer>
+#include <array>
 #include <cstdint>
+#include <functional>
 #include <vector>
 
 #include "platform/WindowOrder.h"
@@ -31,10 +33,26 @@ void SetWindow(int32_t id);
 /// Counts the main windows: 1 when one has opened, -1 when it closes.
 void WindowsOpen(int32_t delta);
 
+/// The user is typing: a text control has the focus.
+bool TextHasFocus();
+
+/// Hands the keys of the computer keyboard on to the window in front. Runs with every key and every 15 ms.
+void PollKeyboard();
+
 /// Asks whether changed work shall be saved, when closing this window ends the program. False keeps the window open.
 bool MayCloseWindow();
 
 }  // namespace GlobalStuff
+
+/// Where the song is that plays.
+struct SongPosition {
+    int32_t ticks = 0;
+    int32_t bar = 0;  // both count from 1
+    int32_t beat = 0;
+    QString time;          // "12:03"
+    bool newBeat = false;  // since the last call
+    bool newBar = false;
+};
 
 /// What all main windows have in common: the menu bar, being counted, and becoming the current window when they come to
 /// the front. A window sets its place and size in its constructor and is shown with WindowOrder::Show.
@@ -47,8 +65,8 @@ public:
     int32_t Id() const { return id_; }
     bool IsOpen() const { return open_; }
 
-    /// The open main windows, in the order of their opening.
-    static const std::vector<MainWindow*>& All() { return all_; }
+    /// Does something with every open main window. One that fails keeps nothing from the others.
+    static void ForEach(const char* place, const std::function<void(MainWindow&)>& work);
 
     /// Gives the window the program's menus, or a hidden bar without them.
     void ShowMenus(bool show);
@@ -60,6 +78,25 @@ public:
     void Activate(bool back) override;
     void Deactivate(OrderedWindow* next) override;
 
+    /// A key of the computer keyboard goes down or up; the numbers are KeyTable's. Comes while the window is in front
+    /// and nobody types. When that ends, keys that are down come up. Every press is followed by its release, always
+    /// here.
+    virtual void KeyChanged(int32_t /*key*/, bool /*down*/) {}
+
+    // Following the song. All open windows are told, also those behind others.
+
+    /// The song, or the style track that is edited in its place, is another one now: title and content anew.
+    virtual void ShowSong() {}
+
+    /// The song begins to play. A play button reads "Stop" now.
+    virtual void SongStarts(int32_t /*fromBar*/) {}
+
+    /// Comes every 15 ms while the song plays; must take well below a millisecond.
+    virtual void FollowSong(const SongPosition& /*position*/) {}
+
+    /// The song has ended. What FollowSong has marked is as before, and a play button reads "Play".
+    virtual void SongEnded() {}
+
 protected:
     /// False keeps the window open.
     virtual bool AgreesToClose() { return true; }
@@ -70,12 +107,15 @@ protected:
     void closeEvent(QCloseEvent* event) final;
 
 private:
+    friend void GlobalStuff::PollKeyboard();
+    void TakeKeys(bool mayPress);
     void Leave();
 
-    inline static std::vector<MainWindow*> all_;
+    inline static std::vector<QPointer<MainWindow>> all_;
     int32_t id_;
     bool* openFlag_;
     bool open_ = true;
+    std::array<bool, 128> keysDown_{};
 };
 
 /// Gives a main window's class its one instance, and its menu item the way to open it:

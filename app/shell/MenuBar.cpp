@@ -140,10 +140,7 @@ const char* TextSlot(const QString& item) {
 }
 
 bool CanRun(const QString& item) {
-    const char* slot = TextSlot(item);
-    if (!slot) return Command::Find(item) != nullptr;
-    const QWidget* control = QApplication::focusWidget();
-    return control && control->metaObject()->indexOfSlot((QByteArray(slot) + "()").constData()) >= 0;
+    return TextSlot(item) ? GlobalStuff::TextHasFocus() : Command::Find(item) != nullptr;
 }
 
 void Run(const QString& item) {

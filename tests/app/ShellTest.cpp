@@ -2,6 +2,8 @@
 
 #include <QAction>
 #include <QFile>
+#include <QKeyEvent>
+#include <QLineEdit>
 #include <QMenuBar>
 #include <QTemporaryDir>
 #include <QTest>
@@ -21,7 +23,9 @@ struct TestWindow : MainWindow, OneWindow<TestWindow> {
     TestWindow() : MainWindow(Number, nullptr) {}
     bool AgreesToClose() override { return agrees; }
     void Closing() override { ++closed; }
+    void KeyChanged(int32_t key, bool down) override { keys += QString(down ? "+%1 " : "-%1 ").arg(key); }
     inline static bool agrees = true;
+    inline static QString keys;
     inline static int closed = 0;
 };
 
@@ -136,6 +140,40 @@ TEST_F(MainWindows, AreOpenFromTheirCreationToTheirClose) {
     EXPECT_TRUE(TestWindow::Window()->close());
     EXPECT_EQ(windowsOpenCount, 0);
     EXPECT_TRUE(std::exchange(bClosing, false)) << "closing the last window ends the program";
+}
+
+TEST_F(MainWindows, ReleaseTheirKeysWhenSomebodyTypesOrAnotherWindowComes) {
+    constexpr quint32 scanCodeA = 38;
+    constexpr quint32 scanCodeS = 39;
+    TestWindow::Open();
+    TestWindow* window = TestWindow::Window();
+    auto* text = new QLineEdit(window);
+    text->show();
+    window->setCentralWidget(new QWidget);
+    ASSERT_TRUE(QTest::qWaitForWindowActive(window));
+    window->centralWidget()->setFocus();
+    const auto send = [window](QEvent::Type type, quint32 scanCode) {
+        QKeyEvent event(type, Qt::Key_unknown, Qt::NoModifier, scanCode, 0, 0);
+        QCoreApplication::sendEvent(window, &event);
+    };
+    TestWindow::keys.clear();
+    send(QEvent::KeyPress, scanCodeA);
+    send(QEvent::KeyPress, scanCodeS);
+    send(QEvent::KeyRelease, scanCodeA);
+    EXPECT_EQ(TestWindow::keys, "+0 +1 -0 ");
+    text->setFocus();
+    PollKeyboard();
+    send(QEvent::KeyPress, scanCodeA);
+    EXPECT_EQ(TestWindow::keys, "+0 +1 -0 -1 ");
+    window->centralWidget()->setFocus();
+    PollKeyboard();
+    EXPECT_EQ(TestWindow::keys, "+0 +1 -0 -1 +0 +1 ");
+    window->Deactivate(nullptr);
+    EXPECT_EQ(TestWindow::keys, "+0 +1 -0 -1 +0 +1 -0 -1 ");
+    send(QEvent::KeyRelease, scanCodeA);
+    send(QEvent::KeyRelease, scanCodeS);
+    EXPECT_EQ(TestWindow::keys, "+0 +1 -0 -1 +0 +1 -0 -1 ");
+    window->CloseForReopening();
 }
 
 TEST(Log, KeepsEveryLineInOrder) {
