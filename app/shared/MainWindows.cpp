@@ -2,6 +2,7 @@
 
 #include <QApplication>
 #include <QCloseEvent>
+#include <QFileInfo>
 #include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QTextEdit>
@@ -11,7 +12,41 @@
 #include "platform/KeyTable.h"
 #include "platform/NumberField.h"
 #include "shared/Program.h"
+#include "shared/SongsAndStyles.h"
 #include "shared/Transport.h"
+
+namespace {
+
+QString SongViewName(int32_t window) {
+    switch (window) {
+        case 1:
+            return "Sequencer Main/Recorder View";
+        case 5:
+            return "Sequencer Eventlist View";
+        case 6:
+            return "Sequencer Pianoroll View";
+        case 7:
+            return "Sequencer Staff View";
+        case 8:
+            return "Sequencer Arranger View";
+        case 9:
+            return "Sequencer Karaoke View";
+        default:
+            return {};
+    }
+}
+
+}  // namespace
+
+void GlobalStuff::DisplaySequencerWindow(MainWindow* view) {
+    const QString file = QFileInfo(bEditStyleTrack ? OpenedStyleFile : OpenedMidiFile).fileName();
+    MainWindow::ForEach("Global.DisplaySequencerWindow", [&](MainWindow& window) {
+        const QString name = SongViewName(window.Id());
+        if (name.isEmpty() || (view && view != &window)) return;
+        window.setWindowTitle(name + " - " + (file.isEmpty() ? "Untitled" : file));
+        window.ShowSong();
+    });
+}
 
 bool GlobalStuff::TextHasFocus() {
     const QWidget* control = QApplication::focusWidget();

@@ -12,6 +12,8 @@
 // 3 multi-voices, 4 live, 5 event list, 6 piano roll, 7 staff, 8 arranger, 9 karaoke, 10 loop generator, 11 song
 // player.
 
+class MainWindow;
+
 namespace GlobalStuff {
 
 inline int32_t CurrentWindow = 0;      // whose menu items show; stays when a dialog or another program is in front
@@ -32,6 +34,9 @@ void SetWindow(int32_t id);
 
 /// Counts the main windows: 1 when one has opened, -1 when it closes.
 void WindowsOpen(int32_t delta);
+
+/// Shows the song anew, with its title, in all open song views, or only in the one given.
+void DisplaySequencerWindow(MainWindow* view = nullptr);
 
 /// The user is typing: a text control has the focus.
 bool TextHasFocus();
@@ -85,7 +90,7 @@ public:
 
     // Following the song. All open windows are told, also those behind others.
 
-    /// The song, or the style track that is edited in its place, is another one now: title and content anew.
+    /// The song has changed, or in the style editor the style. Called through DisplaySequencerWindow.
     virtual void ShowSong() {}
 
     /// The song begins to play. A play button reads "Stop" now.

@@ -3,13 +3,11 @@
 #include "platform/Guarded.h"
 #include "shared/Engine.h"
 #include "shared/Program.h"
+#include "shared/SongsAndStyles.h"
 #include "shared/Transport.h"
 
 using namespace GlobalStuff;
 
-namespace {
-constexpr int32_t CurrentSeqId = 0;
-}
 namespace {
 
 void KeepRecording() {

@@ -10,6 +10,9 @@
 #include "shared/Engine.h"
 #include "shared/MainWindows.h"
 #include "shared/Program.h"
+#include "shared/Settings.h"
+#include "shared/SongsAndStyles.h"
+#include "shared/Texts.h"
 
 struct MenuItem {
     const char* name;  // empty for a separator
@@ -213,7 +216,26 @@ void MenuBar1::EnableItems() {
         Item("About")->setText("About " + ProductName);
         Item("HelpManual")->setText(ProductName + " Help");
         Item("HelpWebsite")->setText(ProductName + " on the Web");
+
+        const auto allow = [this](const char* item, bool condition) {
+            if (!condition) Item(item)->setEnabled(false);
+        };
+        allow("EditPasteEvents", ClipBoardId != -1);
+        allow("TrackPasteEvents", ClipBoardId != -1);
+        allow("EditExtractLyrics", KaraokeMode != 2);
+        allow("EditExtractChords", KaraokeMode == 2 || KaraokeMode == 3);
+        allow("EditExtractChordsLyrics", KaraokeMode == 3);
+
+        const QByteArray step =
+            EngineText([](char* text, int32_t size) { return Engine(SmfGetUndoDescription)(UndoSlot(), text, size); });
+        Item("EditUndo")->setText("Undo " + DoubleAmpersand(Decode(step)));
+        allow("EditUndo", !step.isEmpty());
     });
+}
+
+int32_t MenuBar1::UndoSlot() {
+    using namespace GlobalStuff;
+    return CurrentWindow == 2 || CurrentWindow == 4 ? CurrentStyleId + 100 : CurrentSeqId;
 }
 
 QAction* MenuBar1::Item(const QString& name) const {

@@ -27,6 +27,9 @@ public:
     /// shortcut.
     void EnableItems();
 
+    /// What Undo takes a step back in: the engine's slot of the style or the song.
+    static int32_t UndoSlot();
+
     QAction* Item(const QString& name) const;
     QStringList ItemNames() const;
 
