@@ -90,8 +90,11 @@ public:
 
     // Following the song. All open windows are told, also those behind others.
 
-    /// The song has changed, or in the style editor the style. Called through DisplaySequencerWindow.
+    /// The song has changed. Called through DisplaySequencerWindow, also when the view comes to the front.
     virtual void ShowSong() {}
+
+    /// The style has changed, or is another one now.
+    virtual void ShowStyle() {}
 
     /// The song begins to play. A play button reads "Stop" now.
     virtual void SongStarts(int32_t /*fromBar*/) {}

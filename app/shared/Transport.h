@@ -7,6 +7,8 @@
 
 // Stopping, and the timers that follow what plays.
 
+class PushButton;
+
 namespace GlobalStuff {
 
 /// Something done every 15 ms while it is on, in the order in which the tickers were made. A tick never waits, never
@@ -66,6 +68,11 @@ bool JustStopped();
 /// Stops whatever plays. When it returns, the engine is silent and all windows show it. Every command that changes a
 /// song, a style or the window begins with it.
 void StopPlayingAndWait();
+
+/// What the play buttons of all song views do. "Play" starts the song at a bar, behind thruBar it ends (0: at its end);
+/// "Stop" stops it. record and metronome are SmfPlay's, and come from the sequencer window only.
+void PlayButtonAction(const PushButton& button, int32_t fromBar, int32_t thruBar, bool loop, bool halfSpeed,
+                      int32_t record = 0, bool metronome = false);
 
 /// How the stop lets a millisecond pass. Tests move the engine's clock instead.
 inline void (*WaitAMillisecond)() = [] { std::this_thread::sleep_for(std::chrono::milliseconds(1)); };

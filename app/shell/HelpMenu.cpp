@@ -1,0 +1,50 @@
+#include <QDesktopServices>
+#include <QLabel>
+#include <QPainter>
+#include <QUrl>
+
+#include "platform/Dialog.h"
+#include "platform/Look.h"
+#include "platform/Picture.h"
+#include "platform/WindowOrder.h"
+#include "shared/Command.h"
+#include "shared/Program.h"
+#include "shared/Transport.h"
+
+using namespace GlobalStuff;
+
+namespace {
+
+constexpr char site[] = "https://www.dravmoor.example/";
+
+void ShowHelpTopic(const QString& topic) {
+    QDesktopServices::openUrl(QUrl::fromLocalFile(fStartFolder + "help/" + topic + ".htm"));
+}
+
+class AboutThisApp : public Dialog {
+public:
+    AboutThisApp() : Dialog("About " + ProductName, {515, 221}) {
+        setWindowFlag(Qt::WindowCloseButtonHint);
+        Place(new QLabel(ProductName, this), {174, 14, 191, 20});
+    }
+
+protected:
+    void paintEvent(QPaintEvent* /*event*/) override {
+        QPainter painter(this);
+        const auto draw = [&painter](Picture logo) { logo.Draw(painter, {{20, 15}, logo.Size()}); };
+        if (ProductCode == 1) draw(Picture("tavrolo"));
+        if (ProductCode == 3) draw(Picture("lumirel"));
+        if (ProductCode == 4) draw(Picture("crv1"));
+    }
+};
+
+const Command about("About", [] {
+    StopPlayingAndWait();
+    AboutThisApp dialog;
+    WindowOrder::Run(dialog);
+});
+
+const Command manual("HelpManual", [] { ShowHelpTopic("index"); });
+const Command website("HelpWebsite", [] { QDesktopServices::openUrl(QUrl(site + ProductNameShort + "/index.htm")); });
+
+}  // namespace
