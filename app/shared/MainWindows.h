@@ -4,6 +4,7 @@
 #include <array>
 #include <cstdint>
 #include <functional>
+#include <map>
 #include <vector>
 
 #include "platform/WindowOrder.h"
@@ -59,6 +60,13 @@ struct SongPosition {
     bool newBar = false;
 };
 
+/// What the song that plays has changed since the last call. SeqChannel names the events.
+struct SongChanges {
+    std::array<bool, 16> instruments{};                 // bank or program of a channel
+    std::array<std::array<bool, 5>, 16> controllers{};  // its modulation, volume, pan, reverb, chorus
+    std::map<int32_t, bool> pianoKeys;  // notes of the piano's channel: key 0 to 87, and whether it is down
+};
+
 /// What all main windows have in common: the menu bar, being counted, and becoming the current window when they come to
 /// the front. A window sets its place and size in its constructor and is shown with WindowOrder::Show.
 class MainWindow : public OrderedWindow {
@@ -101,6 +109,9 @@ public:
 
     /// Comes every 15 ms while the song plays; must take well below a millisecond.
     virtual void FollowSong(const SongPosition& /*position*/) {}
+
+    /// Comes before it while the sequencer window is open, when something has changed.
+    virtual void FollowChannels(const SongChanges& /*changes*/) {}
 
     /// The song has ended. What FollowSong has marked is as before, and a play button reads "Play".
     virtual void SongEnded() {}

@@ -1,8 +1,10 @@
 #include "shared/SequencerPlay.h"
 
 #include "platform/Guarded.h"
+#include "shared/Channels.h"
 #include "shared/Engine.h"
 #include "shared/Program.h"
+#include "shared/Settings.h"
 #include "shared/SongsAndStyles.h"
 #include "shared/Transport.h"
 
@@ -14,6 +16,32 @@ void KeepRecording() {
     if (!std::exchange(SequencerRecording, false)) return;
     SequencerRecordedEvents = Engine(StopPlaying)();  // also right when the recording ended by itself
     if (SequencerRecordedEvents == 1) Engine(SmfKeepRecording)(CurrentSeqId);
+}
+
+constexpr int32_t program = -1;  // beside the controllers
+
+/// Notes that an event of the song is in force on its channel now.
+void Reach(int32_t eventId, int32_t channel, int32_t controller, SongChanges& changes) {
+    CSeqChannel& state = SeqChannel.at(channel);
+    const struct {
+        int32_t controller;
+        int32_t& eventId;
+        bool& changed;
+    } cells[] = {
+        {program, state.PatchEventId, changes.instruments.at(channel)},
+        {0, state.MsbEventId, changes.instruments.at(channel)},
+        {32, state.LsbEventId, changes.instruments.at(channel)},
+        {1, state.ModEventId, changes.controllers.at(channel)[0]},
+        {7, state.VolEventId, changes.controllers.at(channel)[1]},
+        {10, state.PanEventId, changes.controllers.at(channel)[2]},
+        {91, state.ReverbEventId, changes.controllers.at(channel)[3]},
+        {93, state.ChorusEventId, changes.controllers.at(channel)[4]},
+    };
+    for (const auto& cell : cells) {
+        if (cell.controller != controller) continue;
+        cell.eventId = eventId;
+        cell.changed = true;
+    }
 }
 
 }  // namespace
@@ -28,6 +56,34 @@ void CSequencerPlay::Begin() {
     if (bClosing) return;
     bSequencerPlaying = true;
     position_ = {};
+    RewindEvents();
+}
+
+void CSequencerPlay::RewindEvents() {
+    eventId_ = 0;
+    NextEvent();
+}
+
+void CSequencerPlay::NextEvent() {
+    Engine(SmfGetNextEvent)(CurrentSeqId, &eventId_, &eventTicks_, &status_, &value1_, &value2_, nullptr);
+}
+
+void CSequencerPlay::FollowEvents() {
+    constexpr int32_t firstEvent = 100;
+    constexpr int32_t lowestPianoNote = 21;
+    if (eventId_ < firstEvent || eventTicks_ > position_.ticks) return;
+    SongChanges changes;
+    for (; eventId_ >= firstEvent && eventTicks_ <= position_.ticks; NextEvent()) {
+        const int32_t channel = status_ & 15;
+        const int32_t key = value1_ - lowestPianoNote;
+        if (status_ >= 128 && status_ < 160 && channel == PianoChannel && key >= 0 && key < 88)
+            changes.pianoKeys[key] = status_ >= 144 && value2_ > 0;
+        else if (status_ >= 176 && status_ < 192)
+            Reach(eventId_, channel, value1_, changes);
+        else if (status_ >= 192 && status_ < 208)
+            Reach(eventId_, channel, program, changes);
+    }
+    MainWindow::ForEach("CSequencerPlay.FollowEvents", [&](MainWindow& window) { window.FollowChannels(changes); });
 }
 
 void CSequencerPlay::Follow() {
@@ -40,6 +96,8 @@ void CSequencerPlay::Follow() {
     position_.beat = position_.time.section(':', 1).toInt();
     position_.newBar = position_.bar != last.bar;
     position_.newBeat = position_.time != last.time;
+    if (position_.ticks < last.ticks) RewindEvents();  // the song repeats
+    if (OpenWindowSequencer) FollowEvents();
     MainWindow::ForEach("CSequencerPlay.Follow", [this](MainWindow& window) { window.FollowSong(position_); });
 }
 

@@ -25,7 +25,7 @@ class AboutThisApp : public Dialog {
 public:
     AboutThisApp() : Dialog("About " + ProductName, {515, 221}) {
         setWindowFlag(Qt::WindowCloseButtonHint);
-        Place(new QLabel(ProductName, this), {174, 14, 191, 20});
+        Place(new QLabel(ProductName, this), {190, 14, 191, 20});
     }
 
 protected:
