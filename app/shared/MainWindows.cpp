@@ -54,6 +54,8 @@ bool GlobalStuff::TextHasFocus() {
            qobject_cast<const QPlainTextEdit*>(control);
 }
 
+GlobalStuff::Ticker GlobalStuff::KeyboardPoll{"CKeyboardPoll", PollKeyboard};
+
 void GlobalStuff::PollKeyboard() {
     MainWindow::ForEach("MainWindow.TakeKeys", [](MainWindow& window) {
         const bool front = window.Id() == foreGroundWindow && window.isActiveWindow();

@@ -1,8 +1,7 @@
-#include "shared/SequencerPlay.h"
-
 #include "platform/Guarded.h"
 #include "shared/Channels.h"
 #include "shared/Engine.h"
+#include "shared/MainWindows.h"
 #include "shared/Program.h"
 #include "shared/Settings.h"
 #include "shared/SongsAndStyles.h"
@@ -44,7 +43,35 @@ void Reach(int32_t eventId, int32_t channel, int32_t controller, SongChanges& ch
     }
 }
 
+/// Follows a song that plays, and brings all open windows along.
+class CSequencerPlay {
+public:
+    void Tick();
+
+private:
+    void Begin();
+    void Follow();
+    void End();
+
+    void FollowEvents();
+    void RewindEvents();
+    void NextEvent();
+
+    SongPosition position_;
+
+    // The next event of the song that has not been reached
+    int32_t eventId_ = 0;
+    int32_t eventTicks_ = 0;
+    int32_t status_ = 0;
+    int32_t value1_ = 0;
+    int32_t value2_ = 0;
+};
+
+CSequencerPlay follower;
+
 }  // namespace
+
+GlobalStuff::Ticker GlobalStuff::SequencerPlay{"CSequencerPlay", [] { follower.Tick(); }};
 
 void CSequencerPlay::Tick() {
     if (!bSequencerPlaying) return Begin();

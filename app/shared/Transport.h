@@ -11,8 +11,8 @@ class PushButton;
 
 namespace GlobalStuff {
 
-/// Something done every 15 ms while it is on, in the order in which the tickers were made. A tick never waits, never
-/// runs the event loop and never asks the user anything; what must do so is handed to AfterTicks.
+/// Something done every 15 ms while it is on. A tick never waits, never runs the event loop and never asks the user
+/// anything; what must do so is handed to AfterTicks.
 class Ticker {
 public:
     /// place: names it in the log.
@@ -36,8 +36,8 @@ void StartTickers();
 /// Runs the work from the event loop, in the order of the calls.
 void AfterTicks(const char* place, std::function<void()> work);
 
-inline Ticker KeyboardPoll{"CKeyboardPoll"};
-inline Ticker SequencerPlay{"CSequencerPlay"};
+extern Ticker KeyboardPoll;
+extern Ticker SequencerPlay;  // follows the song in all open windows
 inline Ticker StyleEditorPlay{"CStyleEditorPlay"};
 inline Ticker MirandolPlay{"CMirandolPlay"};
 inline Ticker CrvPlay{"CCrvPlay"};

@@ -1,17 +1,24 @@
 #include <gtest/gtest.h>
 
+#include "ZephTest.h"
 #include "shared/Engine.h"
 #include "shared/Log.h"
+#include "shared/MainWindows.h"
 #include "shared/Transport.h"
 
 using namespace GlobalStuff;
 
 namespace {
 
+/// Time stands still but for what the stop waits, and for Play.
 struct Transport : testing::Test {
     Transport() {
+        Engine(ZephTestMidi)(1, 1, 1);
         Engine(ObjectsInit)(1);
-        WaitAMillisecond = [] { ++waited; };
+        WaitAMillisecond = [] {
+            ++waited;
+            Engine(ZephTestAdvance)(1000);
+        };
         waited = 0;
     }
     ~Transport() override {
@@ -24,7 +31,74 @@ struct Transport : testing::Test {
     inline static int waited;
 };
 
+/// Writes down what it is told of a song.
+struct View : MainWindow {
+    View() : MainWindow(1, &OpenWindowSequencer) {}
+    ~View() override { CloseForReopening(); }
+    void FollowSong(const SongPosition& position) override {
+        if (position.newBeat) told += position.time + ' ';
+        if (broken) throw std::out_of_range("view");
+    }
+    void FollowChannels(const SongChanges& changes) override {
+        for (const auto& [key, down] : changes.pianoKeys) told += QString(down ? "+%1 " : "-%1 ").arg(key);
+        if (changes.controllers[2][1]) told += "volume ";
+    }
+    void SongEnded() override { told += "end"; }
+    QString told;
+    bool broken = false;
+};
+
+/// Two bars: a note on the piano's channel, a volume on channel 3 in the second bar.
+void WriteSong() {
+    Engine(SmfInit)(0);
+    int32_t ticksPerQuarter = 0;
+    Engine(SmfGetTimesig)(0, nullptr, nullptr, &ticksPerQuarter);
+    const auto add = [](int32_t ticks, int32_t status, int32_t value1, int32_t value2) {
+        Engine(SmfAddEventNoPointer)(0, ticks, status, value1, value2, 0, "");
+    };
+    add(0, 144, 60, 100);
+    add(ticksPerQuarter, 128, 60, 0);
+    add(4 * ticksPerQuarter, 176 + 2, 7, 90);
+    add(8 * ticksPerQuarter - 1, 144, 62, 0);
+}
+
+void Play(int32_t milliseconds) {
+    for (int32_t time = 0; time < milliseconds; time += 15) {
+        Engine(ZephTestAdvance)(15000);
+        SequencerPlay.Run();
+    }
+}
+
 }  // namespace
+
+TEST_F(Transport, ViewsFollowASongToItsEnd) {
+    View view;
+    WriteSong();
+    view.told.clear();
+    Engine(SmfPlay)(0, 1, 0, 0, 0, 0, 0);
+    SequencerPlay.Enabled = true;
+    Play(1000);
+    EXPECT_TRUE(bSequencerPlaying);
+    EXPECT_EQ(playbar, 1);
+    Play(5000);
+    EXPECT_EQ(view.told, "+39 1:01 -39 1:02 1:03 1:04 volume 2:01 2:02 2:03 2:04 end");
+    EXPECT_FALSE(bSequencerPlaying || SequencerPlay.Enabled);
+    EXPECT_EQ(playbar, 0);
+}
+
+TEST_F(Transport, AStopEndsTheSongEvenIfAViewFails) {
+    View view;
+    WriteSong();
+    view.broken = true;
+    Engine(SmfPlay)(0, 1, 0, 1, 0, 0, 0);
+    SequencerPlay.Enabled = true;
+    Play(100);
+    waited = 0;
+    StopPlayingAndWait();
+    EXPECT_EQ(Engine(IsPlaying)(), 0);
+    EXPECT_TRUE(view.told.endsWith("end"));
+    EXPECT_LT(waited, 50);
+}
 
 TEST_F(Transport, StopLetsFollowersFinishAndEndsAPause) {
     int ticks = 0;
