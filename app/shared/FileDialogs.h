@@ -3,28 +3,26 @@
 #include <QString>
 #include <cstdint>
 
-// The dialogs for songs and styles, and what follows the choice. Whoever opens one stops the music first and asks about
-// unsaved work.
+// Dialogs that ask for files and, for songs and styles, what follows the choice. Whoever opens a song or style stops
+// the music first and asks about unsaved work.
 namespace GlobalStuff {
 
-/// Into the current song slot, with the styles that the song names.
-void OpenMidiFile();
+/// Opens a song with its styles in the current slot and returns whether one was opened. The views go to its start.
+bool OpenMidiFile();
 
-/// Into live style slot 0.
-void OpenStyleFile();
+/// Opens a style in live slot 0.
+bool OpenStyleFile();
 
-/// Into the live style slot that doesn't play.
-void OpenStyle();
+/// Opens a style in the live slot that doesn't play.
+bool OpenStyle();
 
 inline QString PickedStyle;  // chosen last
 
-/// Only asks for a style. Empty when cancelled.
+/// Only asks for a style.
 QString PickStyleName();
 
 /// Asks for a name and saves there: 1 the song, 2 the style, 3 the song player's song as a MIDI file. Returns whether
 /// it is saved; if not, whatever would lose the work must not go on.
 bool SaveFileAs(int32_t kind);
-
-bool SavePlaylistAs();
 
 }  // namespace GlobalStuff

@@ -101,6 +101,9 @@ public:
     /// The song has changed. Called through DisplaySequencerWindow, also when the view comes to the front.
     virtual void ShowSong() {}
 
+    /// Another song is there: the view goes to its start. ShowSong shows it afterwards.
+    virtual void GoToStart() {}
+
     /// The style has changed, or is another one now.
     virtual void ShowStyle() {}
 

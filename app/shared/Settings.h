@@ -26,10 +26,10 @@ inline int32_t ChordChannel = 4;
 inline int32_t ChordVelocity = 50;
 
 // Karaoke: what the user has chosen. Where a song may change it, Karaoke.h and Texts.h have what is in use.
-inline int32_t SaveFontSize = 0;
-inline QString SaveFontName;
+inline int32_t SaveFontSize = 36;
+inline QString SaveFontName = "Comic Sans MS";
 inline bool SaveRightToLeft = false;
-inline bool SaveUnicode = false;
+inline bool SaveUnicode = true;
 inline bool SaveSubtitles = false;
 inline int32_t KaraokeMode = 0;
 inline int32_t KaraokeOutlineThickness = 1;
@@ -81,5 +81,8 @@ bool LoadConfiguration(const QString& file);
 
 /// Writes all settings. When that fails, the old file stays and the user is told why.
 bool SaveConfiguration(const QString& file);
+
+/// Writes the settings as they are now for the delivery, with the engine's defaults and a style out of its folder.
+bool SaveDefaultConfiguration(const QString& file, const QString& style);
 
 }  // namespace GlobalStuff

@@ -1,0 +1,124 @@
+#include "shared/FileDialogs.h"
+
+#include <QFileInfo>
+
+#include "platform/Guarded.h"
+#include "shared/Channels.h"
+#include "shared/Engine.h"
+#include "shared/Files.h"
+#include "shared/MainWindows.h"
+#include "shared/Paths.h"
+#include "shared/SongsAndStyles.h"
+#include "shared/Transport.h"
+
+namespace {
+
+void Unmute() {
+    for (int32_t channel = 0; channel < 16; ++channel) Engine(SetChannelMute)(channel, 0);
+}
+
+void ShowStyle() {
+    MainWindow::ForEach("Global.ShowStyle", [](MainWindow& window) { window.ShowStyle(); });
+}
+
+/// Asks for a style and loads it into a live slot; -2 is the one that doesn't play.
+bool OpenLiveStyle(int32_t slot) {
+    const QString file =
+        GlobalStuff::AskFileToOpen("Select a style file", FileTypes::StyleFiles, GlobalStuff::InitialStyleFolder);
+    if (file.isEmpty()) return false;
+    GlobalStuff::InitialStyleFolder = GlobalStuff::FolderPath(file);
+    if (!GlobalStuff::LoadStyle(file, slot, -1, -1, file)) return false;
+    GlobalStuff::OpenedStyleFile = file;
+    GlobalStuff::CurrentStyleId = slot;
+    ShowStyle();
+    return true;
+}
+
+/// Suggests the open file or, without one, a new name in the folder used last. Remembers the folder chosen.
+QString AskWhereToSave(const QString& title, const FileType& type, const QString& openFile, const QString& newName,
+                       QString& folder) {
+    const bool isOpen = !openFile.isEmpty();
+    const QString file = GlobalStuff::AskFileToSave(title, type, isOpen ? GlobalStuff::FolderPath(openFile) : folder,
+                                                    isOpen ? QFileInfo(openFile).fileName() : newName);
+    if (!file.isEmpty()) folder = GlobalStuff::FolderPath(file);
+    return file;
+}
+
+bool SaveSong() {
+    const QString file = AskWhereToSave("Save a MIDI file", FileTypes::MidifilesAndStyles, GlobalStuff::OpenedMidiFile,
+                                        "untitled.mid", GlobalStuff::InitialMidiFolder);
+    if (file.isEmpty() || !GlobalStuff::SaveMidiFile(file, GlobalStuff::CurrentSeqId)) return false;
+    if (!GlobalStuff::bEditStyleTrack) GlobalStuff::OpenedMidiFile = file;
+    GlobalStuff::DisplaySequencerWindow();
+    return true;
+}
+
+bool SaveStyle() {
+    const QString file = AskWhereToSave("Save a Style file", FileTypes::StyleFiles, GlobalStuff::OpenedStyleFile,
+                                        "untitled.sty", GlobalStuff::InitialStyleFolder);
+    if (file.isEmpty() || !GlobalStuff::SaveStyleFile(file, GlobalStuff::CurrentStyleId)) return false;
+    GlobalStuff::OpenedStyleFile = file;
+    ShowStyle();
+    return true;
+}
+
+bool ExportSong() {
+    const QString song = QFileInfo(GlobalStuff::OpenedSongFile).baseName();
+    const QString file = AskWhereToSave("Save a MIDI file", FileTypes::MidifilesAndStyles, QString(),
+                                        (song.isEmpty() ? "untitled" : song) + ".mid", GlobalStuff::InitialMidiFolder);
+    return !file.isEmpty() && GlobalStuff::SaveMidiFile(file, 95);
+}
+
+}  // namespace
+
+bool GlobalStuff::OpenMidiFile() {
+    bool opened = false;
+    Guarded("Global.OpenMidiFile", [&] {
+        const QString file = AskFileToOpen("Select a MIDI file", FileTypes::MidifilesAndStyles, InitialMidiFolder);
+        if (!file.isEmpty()) InitialMidiFolder = FolderPath(file);
+        opened = LoadMidiFile(file, CurrentSeqId);
+        if (opened) {
+            OpenedMidiFile = file;
+            LoadSequenceStyles(CurrentSeqId);
+            Unmute();
+        }
+        MainWindow::ForEach("Global.OpenMidiFile", [](MainWindow& window) { window.GoToStart(); });
+        DisplaySequencerWindow();
+        SequencerSetBar(1);
+        SequencerSendChannels();
+    });
+    return opened;
+}
+
+bool GlobalStuff::OpenStyleFile() {
+    bool opened = false;
+    Guarded("Global.OpenStyleFile", [&] {
+        opened = OpenLiveStyle(0);
+        if (opened) Unmute();
+    });
+    return opened;
+}
+
+bool GlobalStuff::OpenStyle() {
+    bool opened = false;
+    Guarded("Global.OpenStyle", [&] {
+        opened = OpenLiveStyle(-2);
+        if (opened && CurrentWindow != 2) Unmute();
+    });
+    return opened;
+}
+
+QString GlobalStuff::PickStyleName() {
+    PickedStyle = AskFileToOpen("Select a Style file", FileTypes::StyleFiles, InitialStyleFolder);
+    if (!PickedStyle.isEmpty()) InitialStyleFolder = FolderPath(PickedStyle);
+    return PickedStyle;
+}
+
+bool GlobalStuff::SaveFileAs(int32_t kind) {
+    bool saved = false;
+    Guarded("Global.SaveFileAs", [&] {
+        StopPlayingAndWait();
+        saved = kind == 1 ? SaveSong() : kind == 2 ? SaveStyle() : ExportSong();
+    });
+    return saved;
+}
