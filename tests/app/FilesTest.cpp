@@ -6,7 +6,6 @@
 #include <QDir>
 #include <QFile>
 #include <QTemporaryDir>
-#include <csignal>
 #include <thread>
 
 #include "Messages.h"
@@ -27,7 +26,6 @@ struct Files : testing::Test {
 /// No file can grow beyond this size while the object lives.
 struct SizeLimit {
     explicit SizeLimit(rlim_t size) {
-        std::signal(SIGXFSZ, SIG_IGN);
         getrlimit(RLIMIT_FSIZE, &before);
         const rlimit limit{size, before.rlim_max};
         setrlimit(RLIMIT_FSIZE, &limit);
