@@ -81,11 +81,10 @@ int32_t SmfGetTempo(int32_t slot) {
 void SmfSetTempo(int32_t slot, int32_t tempo) {
     Export("SmfSetTempo", [&](CZephSeq& engine) {
         CMidiSequence* sequence = engine.Edit(slot);
-        if (!sequence || tempo < 1) return;
-        const bool playing = engine.transport.IsPlaying();
-        if (playing && (tempo < Transport::slowest || tempo > Transport::fastest)) return;
-        if (!playing || slot >= 100) sequence->SetTempo(tempo);
-        engine.transport.SetTempo(tempo);
+        const bool songPlays = engine.player.IsPlaying();
+        if (!sequence || (songPlays && (tempo < Transport::slowest || tempo > Transport::fastest))) return;
+        if (!songPlays || slot >= 100) sequence->SetTempo(tempo);
+        if (tempo > 0 && (songPlays || !engine.transport.IsPlaying())) engine.transport.SetTempo(tempo);
     });
 }
 

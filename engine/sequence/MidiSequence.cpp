@@ -64,20 +64,22 @@ int64_t CMidiSequence::Memory() { return pagesInUse * int64_t{sizeof(Page)}; }
 void CMidiSequence::Save(int32_t id) {
     if (!recording_) return steps_.clear();
     UndoStep& step = steps_.back();
-    if (id < step.size && !step.saved.contains(id)) step.saved.emplace(id, Saved{At(id), FindDetails(id)});
+    if (id >= step.size || step.saved.contains(id)) return;
+    const DetailsPtr* details = FindDetails(id);
+    step.saved.emplace(id, Saved{At(id), details ? *details : nullptr});
 }
 
-DetailsPtr CMidiSequence::FindDetails(int32_t id) const {
+/// Null when the event has none.
+const DetailsPtr* CMidiSequence::FindDetails(int32_t id) const {
     const auto& details = pages_[uint32_t(id) / pageSize]->details;
     const auto found = DetailsPlace(details, id);
-    return found != details.end() && found->first == id ? found->second : nullptr;
+    return found != details.end() && found->first == id ? &found->second : nullptr;
 }
 
 const EventDetails& CMidiSequence::Details(int32_t id) const {
     static const EventDetails none;
-    const auto& details = pages_[uint32_t(id) / pageSize]->details;
-    const auto found = DetailsPlace(details, id);
-    return found != details.end() && found->first == id ? *found->second : none;
+    const DetailsPtr* details = FindDetails(id);
+    return details ? **details : none;
 }
 
 void CMidiSequence::SetDetails(int32_t id, DetailsPtr details) {

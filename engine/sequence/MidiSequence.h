@@ -129,9 +129,9 @@ public:
 
     // Editing many
 
-    /// The same as one by one, in any order, but in a single pass.
+    /// In any order, in a single pass. Places are ids with their new ticks.
     void AddAll(const std::vector<NewEvent>& events);
-    void MoveAll(const std::vector<std::pair<int32_t, int32_t>>& idsAndTicks);
+    void MoveAll(const std::vector<std::pair<int32_t, int32_t>>& places);
 
     /// Moves an event and all behind it, by ticks or to where a function says. They stay in their order.
     void MoveFrom(int32_t id, int64_t ticks);
@@ -244,7 +244,7 @@ private:
         return event;
     }
     void Save(int32_t id);
-    DetailsPtr FindDetails(int32_t id) const;
+    const DetailsPtr* FindDetails(int32_t id) const;
     void WriteDetails(int32_t id, DetailsPtr details);
     void SetDetails(int32_t id, DetailsPtr details);
     void ReleaseStyle(int32_t id);
