@@ -6,9 +6,10 @@
 
 int32_t SmfInit(int32_t slot) {
     return Export("SmfInit", [&](CZephSeq& engine) {
-        if (slot >= 100 && slot < 200) {
-            engine.styles[size_t(slot - 100)] = std::make_shared<CStyle>();
-            return slot - 100;
+        const int32_t style = slot - 100;
+        if (style >= 0 && engine.StyleSlotFor(style) == style) {
+            engine.PutStyle(style, std::make_shared<CStyle>());
+            return style;
         }
         if (!CZephSeq::IsSongSlot(slot)) return -1;
         engine.PutSong(slot, engine.NewSong());

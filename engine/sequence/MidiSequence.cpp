@@ -400,6 +400,10 @@ CMidiSequence::Step CMidiSequence::Record(std::string_view verb, int32_t id) {
     return {recording_, true};
 }
 
+void CMidiSequence::RenameCopy(std::string_view editName) {
+    if (!wholeSteps_.empty()) wholeSteps_.back()->name = editName;
+}
+
 CMidiSequence::Step CMidiSequence::RecordMore() { return {recording_, !batch_ && !steps_.empty()}; }
 
 void CMidiSequence::NameStep(int32_t id) {

@@ -100,6 +100,7 @@ public:
 
     /// Makes one step of an edit of the whole sequence; call it ahead of the edit.
     virtual void SaveCopy(std::string_view name);
+    void RenameCopy(std::string_view name);  ///< the newest one
 
     /// False when there is nothing to take back; the name is then empty.
     virtual bool Undo();

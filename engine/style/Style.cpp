@@ -10,6 +10,8 @@ struct KindWord {
     PartKind kind;
     int32_t letters;  // at the end of the name
 };
+constexpr size_t mostDropped = 32;
+
 constexpr std::array<KindWord, 5> kindWords{{{"Main", PartKind::Main, 1},
                                              {"Fill In", PartKind::Fill, 2},
                                              {"Intro", PartKind::Intro, 1},
@@ -20,8 +22,6 @@ int32_t LetterAt(std::string_view name, size_t fromEnd) {
     const char letter = name.size() < fromEnd ? 'A' : name[name.size() - fromEnd];
     return letter >= 'A' && letter <= 'D' ? letter - 'A' : 0;
 }
-
-bool IsFullyOpen(const CStyleTrack& track) { return track.roots == 0x0FFF && track.types == 0x3FFFFFFFFULL; }
 
 }  // namespace
 
@@ -76,19 +76,7 @@ int32_t CStyle::PartLike(const CStylePart& other) const {
     return main >= 0 ? main : HasPart(1) ? 1 : 0;
 }
 
-void CStyle::SetTrack(int32_t part, int32_t track, const CStyleTrack& settings) {
-    parts_[size_t(part)].tracks[size_t(track)] = settings;
-    Changed();
-}
-
 // Parts and their markers
-
-/// The next marker that names a variation, 0 none.
-int32_t CStyle::NextMarker(int32_t id) const {
-    while ((id = Next(id)))
-        if (At(id).status == MarkerMeta && CStylePart(Details(id).text).kind != PartKind::Control) break;
-    return id;
-}
 
 void CStyle::Finish() {
     std::vector<int32_t> markers;
@@ -98,38 +86,80 @@ void CStyle::Finish() {
     const auto sameLine = [&](int32_t a, int32_t b) { return At(a).ticks == At(b).ticks; };
     markers.erase(markers.begin(), std::unique(markers.rbegin(), markers.rend(), sameLine).base());
 
-    std::vector<bool> found(parts_.size());
-    found[0] = true;
-    for (size_t i = 0; i < markers.size(); ++i) {
-        CStylePart fresh(Details(markers[i]).text);
-        size_t part = 1;
-        while (part < parts_.size() && (found[part] || parts_[part].name != fresh.name)) ++part;
-        if (part == parts_.size()) {
-            parts_.push_back(std::move(fresh));
-            found.push_back(false);
-        }
-        found[part] = true;
-        parts_[part].marker = markers[i];
-        parts_[part].firstTick = At(markers[i]).ticks;
-        const int32_t bar = BarAt(parts_[part].firstTick);
-        if (i + 1 < markers.size()) {
-            parts_[part].bars = BarAt(At(markers[i + 1]).ticks) - bar;
-        } else {
-            parts_[part].bars = std::max(parts_[part].bars, BarAt(LastUsedTick()) - bar + 1);
-        }
+    MatchParts(markers);
+    const int32_t end = markers.empty() ? LastUsedTick() : At(markers[0]).ticks - 1;
+    parts_[0].bars = BarAt(end);
+    for (CStylePart& part : parts_) {
+        if (!part.marker) continue;
+        part.firstTick = At(part.marker).ticks;
+        const auto next = std::upper_bound(markers.begin(), markers.end(), part.firstTick,
+                                           [&](int32_t tick, int32_t id) { return tick < At(id).ticks; });
+        const int32_t bar = BarAt(part.firstTick);
+        part.bars =
+            next == markers.end() ? std::max(part.bars, BarAt(LastUsedTick()) - bar + 1) : BarAt(At(*next).ticks) - bar;
     }
-    size_t kept = 0;
-    std::erase_if(parts_, [&](const CStylePart&) { return !found[kept++]; });
-    parts_[0].bars = BarAt(markers.empty() ? LastUsedTick() : At(markers[0]).ticks - 1);
     facts_.reset();
     CutNotes();
 }
 
+/// Finds the part of each marker: its own, the first of its name, or its own under another name. What finds none is a
+/// new part at the end of the list, unless undo brought the marker back.
+void CStyle::MatchParts(const std::vector<int32_t>& markers) {
+    std::vector<size_t> partOf(markers.size());
+    std::vector<bool> found(parts_.size());
+    found[0] = true;
+    const auto isNamed = [&](const CStylePart& part, int32_t id) { return part.name == Trimmed(Details(id).text); };
+    const auto match = [&](bool byName, bool byMarker) {
+        for (size_t i = 0; i < markers.size(); ++i)
+            for (size_t part = 1; part < parts_.size() && !partOf[i]; ++part) {
+                if (found[part] || (byName && !isNamed(parts_[part], markers[i]))) continue;
+                if (byMarker && parts_[part].marker != markers[i]) continue;
+                partOf[i] = part;
+                found[part] = true;
+            }
+    };
+    match(true, true);
+    match(true, false);
+    match(false, true);
+    for (size_t i = 0; i < markers.size(); ++i) {
+        CStylePart part(Details(markers[i]).text);
+        const auto wasDropped = [&](const CStylePart& old) {
+            return old.marker == markers[i] && old.name == part.name;
+        };
+        const auto old = std::find_if(dropped_.rbegin(), dropped_.rend(), wasDropped);
+        if (!partOf[i]) {
+            partOf[i] = parts_.size();
+            parts_.push_back(old == dropped_.rend() ? part : *old);
+            found.push_back(true);
+        }
+        CStylePart& known = parts_[partOf[i]];
+        part.tracks = known.tracks;
+        part.bars = known.bars;
+        part.marker = markers[i];
+        known = std::move(part);
+    }
+    for (size_t part = parts_.size(); part--;) {
+        if (found[part]) continue;
+        if (dropped_.size() == mostDropped) dropped_.erase(dropped_.begin());
+        dropped_.push_back(std::move(parts_[part]));
+        parts_.erase(parts_.begin() + ptrdiff_t(part));
+    }
+}
+
+void CStyle::MarkerChanged(int32_t, std::string_view) { Finish(); }
+
+/// The next marker that names a variation, 0 none.
+int32_t CStyle::NextMarker(int32_t id) const {
+    while ((id = Next(id)))
+        if (At(id).status == MarkerMeta && CStylePart(Details(id).text).kind != PartKind::Control) break;
+    return id;
+}
+
 /// The last tick that counts for the length of the last part. A note may end on the bar line behind it.
 int32_t CStyle::LastUsedTick() const {
-    const int32_t last = LastTick();
+    const int32_t last = CMidiSequence::LastTick();
     for (int32_t id = Last(); id && At(id).ticks == last; id = At(id).previous)
-        if ((At(id).status & 0xF0) != 128) return last;
+        if (!IsNoteOff(At(id).status)) return last;
     return last - 1;
 }
 
@@ -151,8 +181,38 @@ void CStyle::PutOnBarLine(int32_t id) {
     if (tick != line) Move(id, line);
     std::vector<int32_t> ahead;
     for (int32_t other = At(id).previous; other && At(other).ticks == line; other = At(other).previous)
-        ahead.push_back(other);
+        if (At(other).status != MarkerMeta) ahead.push_back(other);
     std::for_each(ahead.rbegin(), ahead.rend(), [&](int32_t other) { Move(other, line); });
+}
+
+// Undo
+
+void CStyle::SaveCopy(std::string_view edit) {
+    if (Batch() || UndoName() == edit) return Changed();
+    CMidiSequence::SaveCopy(edit);
+}
+
+bool CStyle::Undo() {
+    SetBatch(false);
+    if (!CMidiSequence::Undo()) return false;
+    Finish();
+    return true;
+}
+
+void CStyle::Restore(const CMidiSequence& copy) {
+    CMidiSequence::Restore(copy);
+    if (const auto* style = dynamic_cast<const CStyle*>(&copy))
+        parts_ = style->parts_;  // a file's events have none yet
+}
+
+void CStyle::SetSignature(TimeSignature newSignature, int32_t newTicksPerQuarter) {
+    newSignature = newSignature.Corrected();
+    newTicksPerQuarter = std::clamp(newTicksPerQuarter, 24, 7680);
+    if (newSignature == SignatureAt(0) && newTicksPerQuarter == ticksPerQuarter) return;
+    SaveCopy("Change time signature");
+    while (First()) Remove(First());
+    CMidiSequence::SetSignature(newSignature, newTicksPerQuarter);
+    Finish();
 }
 
 std::shared_ptr<CMidiSequence> CStyle::Copy() const {
@@ -192,6 +252,7 @@ StyleFacts CStyle::WorkOutFacts() const {
         }
         if (event.status < 128) continue;
         const size_t track = size_t(event.status & 15);
+        facts.tracksWithEvents |= uint16_t(1 << track);
         const int32_t kind = event.status & 0xF0;
         if (kind == 144) {
             facts.parts[size_t(part)].used |= uint16_t(1 << track);
@@ -236,7 +297,7 @@ void CStyle::MapChannels(int32_t part, StyleFacts& facts) const {
         for (int32_t track = 0; track < 16; ++track) {
             if (!((playing ? playing : all) >> track & 1)) continue;
             const CStyleTrack& settings = tracks[size_t(track)];
-            const int32_t rank = IsFullyOpen(settings) * 4 + settings.Plays({0, 0}) * 2 + (track == channel);
+            const int32_t rank = settings.IsFullyOpen() * 4 + settings.Plays({0, 0}) * 2 + (track == channel);
             if (rank > bestRank) best = track, bestRank = rank;
         }
         if (best < 0) continue;

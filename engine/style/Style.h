@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -38,8 +39,9 @@ struct StyleFacts {
         uint16_t alternates = 0;                 // tracks with notes that share their channel
     };
     std::vector<Part> parts;
-    int32_t volume = 100, velocity = 100;            // means of the channels and of the notes
-    bool hasDrumChannel = false;                     // some track plays on channel 9
+    int32_t volume = 100, velocity = 100;  // means of the channels and of the notes
+    bool hasDrumChannel = false;           // some track plays on channel 9
+    uint16_t tracksWithEvents = 0;
     uint16_t articulated = 0;                        // tracks on which the velocity chooses the way of playing
     std::vector<std::pair<int32_t, int32_t>> banks;  // events that choose a sound of a rare bank: id, bank
     int32_t Bank(int32_t eventId) const noexcept;    ///< 0 for one that isn't listed
@@ -48,7 +50,7 @@ struct StyleFacts {
 /// Banks that not every device has.
 constexpr bool IsRareBank(int32_t msb) { return msb != 0 && msb != 64 && msb < 126; }
 
-/// A style: a sequence with parts and tracks. Its undo copies have a ring of their own.
+/// A style: a sequence with parts and tracks.
 class CStyle : public CMidiSequence {
 public:
     CStyle();  ///< empty: the control area, one bar long
@@ -63,7 +65,6 @@ public:
     int32_t PartNamed(std::string_view name) const;  ///< -1 none
     int32_t PartAt(int32_t tick) const;
     int32_t FirstTick(int32_t part) const { return Part(part).firstTick; }
-    using CMidiSequence::LastTick;
     int32_t LastTick(int32_t part) const { return EndTick(part) - 1; }
     int32_t EndTick(int32_t part) const;
 
@@ -73,29 +74,95 @@ public:
     /// The part that takes the place of another style's: the best one, else the first Main, else part 1, else 0.
     int32_t PartLike(const CStylePart& other) const;
 
-    /// After an edit of events: parts follow their markers again.
-    void Finish();
-
-    void SetTrack(int32_t part, int32_t track, const CStyleTrack& settings);
-
     /// Worked out again when the style has changed. A copy brings its own, so players may ask it.
     const StyleFacts& Facts() const;
+
+    /// After an edit of events: parts follow their markers again, and notes end within their part.
+    void Finish();
+
+    // Files
 
     /// Reads a style file; null when it is none.
     static std::shared_ptr<CStyle> Read(std::span<const uint8_t> data);
     std::vector<uint8_t> Write(std::string_view name) const;
 
+    // Editing parts. Part numbers from 1, the control area can't be changed here. No undo step.
+
+    /// Longer: new bars at the end, empty or with copies of the old ones. Shorter: bars go at the end or at the start.
+    void SetBars(int32_t part, int32_t bars, bool fill, bool fromStart);
+
+    /// A new part at the end, with the tracks and, when asked for, the events of a source; part 0 for neither. The
+    /// source's length with `bars` 0.
+    void AddPart(std::string_view name, int32_t bars, int32_t source, bool copyEvents, bool fill);
+    void DeletePart(int32_t part);
+
+    enum class Scope { Part, Letter, Kind, Variations, Everything };  // which parts an edit of one part means
+    enum class VelocityChange { Percent = 1, Fixed, Random, FadeIn, FadeOut };
+    void SetVelocity(int32_t part, int32_t track, VelocityChange change, int32_t value, Scope scope);  ///< track -1 all
+
+    // Parts and tracks of another style; with undo step
+
+    /// What happens to the control area: it stays, is replaced, or both styles' settings go to the parts that need
+    /// them.
+    enum class ImportedSettings { None = 1, Replace, ToParts };
+    void ImportPart(const CStyle& source, int32_t sourcePart, int32_t part, ImportedSettings settings, bool tempo);
+    void ImportTrack(const CStyle& source, int32_t sourcePart, int32_t sourceTrack, int32_t part, int32_t track,
+                     ImportedSettings settings, bool copySettings, bool clearFirst, bool fill);
+
+    // Tracks
+
+    void SetTrack(int32_t part, int32_t track, const CStyleTrack& settings);
+
+    /// Changes one setting in all parts of a scope, with undo step. False, and nothing changed, for what can't be.
+    bool UpdateTrack(int32_t part, int32_t track, int32_t field, int32_t value, Scope scope, std::string_view text);
+
+    /// " (Variation Main A, Track 10)": where an undo step has changed something.
+    std::string ScopeText(int32_t part, int32_t track, Scope scope = Scope::Part) const;
+
+    /// Gives a channel without a track in the control area one, -1 when all are taken.
+    int32_t NewSimpleTrack(int32_t channel);
+
+    /// Leaves one track for each channel, which plays on every chord. With undo step.
+    void Simplify();
+
+    /// The other tracks of a channel get the instrument of the one that stands for it. Joins the last undo step.
+    void SyncAlternates(int32_t channel);
+
+    /// Moves a part's track into an empty sequence, on the channel where it plays, and back.
+    void ExtractTrack(int32_t part, int32_t track, CMidiSequence& sequence);
+    void InsertTrack(int32_t part, int32_t track, const CMidiSequence& sequence);
+
+    // As a sequence
+
     std::shared_ptr<CMidiSequence> Copy() const override;
     int32_t PartFirstTick(int32_t tick) const override { return FirstTick(PartAt(tick)); }
     int32_t PartLastTick(int32_t tick) const override { return LastTick(PartAt(tick)); }
+    void MarkerChanged(int32_t id, std::string_view oldText) override;
+    void SetSignature(TimeSignature signature, int32_t ticksPerQuarter) override;  ///< another one empties the style
+
+    /// One copy for equal edits in a row, none while a batch is open.
+    void SaveCopy(std::string_view edit) override;
+    bool Undo() override;
+
+protected:
+    void Restore(const CMidiSequence& copy) override;
+    std::string_view ChannelCaption() const override { return " Track "; }
 
 private:
+    /// Says whether an event is taken, and may change it on its way.
+    using EventFilter = std::function<bool(CMidiEvent&)>;
+
     CStyle(const CStyle&) = default;
 
     int32_t NextMarker(int32_t id) const;
+    void MatchParts(const std::vector<int32_t>& markers);
     void PutOnBarLine(int32_t marker);
     int32_t LastUsedTick() const;
     void CutNotes();
+
+    StyleFacts WorkOutFacts() const;
+    void MapChannels(int32_t part, StyleFacts& facts) const;
+    void MapControlArea(StyleFacts& facts) const;
 
     void BeginOnBars(int32_t end);
     bool ReadSections(std::span<const uint8_t> data);
@@ -103,11 +170,22 @@ private:
     void SetDefaults();
     void ShareDestinations();
 
-    StyleFacts WorkOutFacts() const;
-    void MapChannels(int32_t part, StyleFacts& facts) const;
-    void MapControlArea(StyleFacts& facts) const;
+    int32_t NextOther(int32_t id) const;
+    void ClearTicks(int32_t from, int32_t to, bool keepMarkers);
+    void CopyBars(const CMidiSequence& from, int32_t fromBar, int32_t bars, int32_t toBar, int32_t last,
+                  const EventFilter& take);
+    void CopyPart(const CStyle& from, int32_t source, int32_t part, bool repeat, const EventFilter& take);
+    void SettleInPart(const CStyle& from, int32_t part, const EventFilter& take);
+    void RemoveFromPart(int32_t part, const EventFilter& take);
+    void SpreadSettings(const CStyle& from, int32_t part, const EventFilter& takeThere, const EventFilter& take);
+
+    bool IsInScope(int32_t other, int32_t part, Scope scope) const;
+    void SetDefault(int32_t part, int32_t track);
+    void ClearTrack(int32_t part, int32_t track);
+    void CopySettings(int32_t model, int32_t track);
 
     std::vector<CStylePart> parts_;
+    std::vector<CStylePart> dropped_;       // whose markers went; undo may bring them back
     std::vector<uint8_t> foreignSections_;  // of the file, for keyboards
     mutable std::shared_ptr<const StyleFacts> facts_;
     mutable uint32_t factsCount_ = 0;  // the change count for which they hold

@@ -98,8 +98,8 @@ std::vector<uint8_t> WriteRecord(int32_t channel, const CStyleTrack& track) {
     bytes.insert(bytes.end(), name.begin(), name.end());
     const auto add = [&](auto... values) { (bytes.push_back(uint8_t(values)), ...); };
     add(track.destination, track.editable, track.roots >> 8, track.roots);
-    add(track.types >> 32 | (track.drum ? drumBit : 0), track.types >> 24, track.types >> 16, track.types >> 8,
-        track.types);
+    const uint64_t types = track.ChordMute();
+    add(types >> 32, types >> 24, types >> 16, types >> 8, types);
     add(track.sourceRoot, track.sourceType, track.ntr, track.ntt, track.highKey, track.lowNote, track.highNote,
         track.retrigger, 0);
     return bytes;

@@ -1,5 +1,6 @@
 #include "style/StyleTrack.h"
 
+#include <algorithm>
 #include <array>
 #include <cstdlib>
 
@@ -124,6 +125,33 @@ int32_t Inverted(int32_t note, int32_t degree, uint8_t chordDegrees, int32_t sou
 int32_t NearestKey(int32_t pitch, int32_t key) noexcept {
     const int32_t up = ((pitch - key) % 12 + 12) % 12;
     return key + (up > 5 ? up - 12 : up);
+}
+
+const TrackField* FindTrackField(int32_t code) {
+    static constexpr std::array<TrackField, 13> fields{{
+        {TrackField::Defaults, "Set Default Properties"},
+        {TrackField::Clear, "Clear Track"},
+        {TrackField::Name, "Change Track Name"},
+        {TrackField::Channel, "Change Destination Channel", &CStyleTrack::destination, -1, 15},
+        {TrackField::Drum, "Change Drum Track Indicator"},
+        {TrackField::SourceRoot, "Change Chord Note", &CStyleTrack::sourceRoot, 0, 11},
+        {TrackField::SourceType, "Change Chord Type", &CStyleTrack::sourceType, 0, CChord::types - 1},
+        {TrackField::Ntt, "Change Transposition Type", &CStyleTrack::ntt, 0, CStyleTrack::HarmonicMinor},
+        {TrackField::LowNote, "Change Note Low", &CStyleTrack::lowNote, 0, 127},
+        {TrackField::HighNote, "Change Note High", &CStyleTrack::highNote, 0, 127},
+        {TrackField::HighKey, "Change High Key", &CStyleTrack::highKey, 0, 11},
+        {TrackField::Retrigger, "Change Retrigger Rule", &CStyleTrack::retrigger, 0, CStyleTrack::RestartToRoot},
+        {TrackField::Ntr, "Change Note Transposition Rule", &CStyleTrack::ntr, 0, CStyleTrack::RootFixed},
+    }};
+    const auto found =
+        std::find_if(fields.begin(), fields.end(), [&](const auto& field) { return field.code == code; });
+    return found == fields.end() ? nullptr : &*found;
+}
+
+void TrackField::Set(CStyleTrack& track, int32_t value, std::string_view text) const {
+    if (number && Allows(value)) track.*number = value;
+    if (code == Name) track.name = text;
+    if (code == Drum) track.drum = value == 1;
 }
 
 CStyleTrack CStyleTrack::Default(int32_t track) {

@@ -7,15 +7,17 @@
 
 /// How one track of a part follows the chord.
 struct CStyleTrack {
+    static constexpr uint64_t allTypes = 0x3FFFFFFFFULL;
+
     enum Rule { RootTransposed, RootFixed };                                 // ntr
     enum Type { Bypass, Melody, Chord, Bass, MelodicMinor, HarmonicMinor };  // ntt
     enum Retrigger { Stop, PitchShift, PitchShiftToRoot, Restart, RestartToRoot };
 
     int32_t destination = -1;  // channel 0 to 15 on which it plays, -1 when the part doesn't use it
     std::string name;
-    int32_t editable = 1;             // as in the file: 1 a keyboard may not edit it
-    uint16_t roots = 0x0FFF;          // bit r: plays on chord root r
-    uint64_t types = 0x3FFFFFFFFULL;  // bit t: plays on chord type t
+    int32_t editable = 1;       // as in the file: 1 a keyboard may not edit it
+    uint16_t roots = 0x0FFF;    // bit r: plays on chord root r
+    uint64_t types = allTypes;  // bit t: plays on chord type t
     bool drum = false;
     int32_t sourceRoot = 0, sourceType = 2;  // the chord that it was recorded on
     int32_t ntr = RootTransposed;
@@ -33,6 +35,12 @@ struct CStyleTrack {
     /// Whether it plays on a chord. Without one only drums do.
     bool Plays(const CChord& chord) const noexcept;
 
+    /// The chord types as files have them, in 40 bits: the bit above them says that the track plays without a chord.
+    uint64_t ChordMute() const noexcept { return types | uint64_t{drum} << CChord::types; }
+
+    /// Whether it plays on every chord.
+    bool IsFullyOpen() const noexcept { return (roots & 0x0FFF) == 0x0FFF && types == allTypes; }
+
     /// Whether its notes stay what they are on every chord.
     bool IsFixed() const noexcept { return ntr == RootFixed && ntt == Bypass; }
 
@@ -49,3 +57,33 @@ struct CStyleTrack {
 
 /// The key of a pitch class that is nearest to another key: a move of -6 to 5.
 int32_t NearestKey(int32_t pitch, int32_t key) noexcept;
+
+/// A setting that the style editor changes by its number, or what it does with all of them.
+struct TrackField {
+    enum Code {
+        Defaults = -2,
+        Clear = -1,
+        Name = 1,
+        Channel,
+        Drum,
+        SourceRoot,
+        SourceType,
+        Ntt,
+        LowNote,
+        HighNote,
+        HighKey,
+        Retrigger,
+        Ntr,
+    };
+
+    int32_t code;
+    std::string_view action;                 // as the undo step says it
+    int32_t CStyleTrack::*number = nullptr;  // null when it is none
+    int32_t lowest = INT32_MIN, highest = INT32_MAX;
+
+    bool Allows(int32_t value) const { return value >= lowest && value <= highest; }
+    void Set(CStyleTrack& track, int32_t value, std::string_view text) const;
+};
+
+/// Null for a number that stands for nothing.
+const TrackField* FindTrackField(int32_t code);
