@@ -266,7 +266,7 @@ StyleFacts CStyle::WorkOutFacts() const {
     }
     if (part == 0) startBank = bank;
     std::sort(facts.banks.begin(), facts.banks.end());
-    if (notes) facts.velocity = int32_t((velocities + notes / 2) / notes);
+    if (notes) facts.velocity = double(velocities) / double(notes);
     for (size_t track = 0; track < 16; ++track)
         if (startBank[track] == 8) facts.articulated |= uint16_t(1 << track);
     for (const CStylePart& each : parts_)
@@ -277,7 +277,7 @@ StyleFacts CStyle::WorkOutFacts() const {
     int32_t sum = 0, channels = 0;
     for (const int8_t track : facts.parts[0].trackOf)
         if (track >= 0 && volume[size_t(track)] >= 0) sum += volume[size_t(track)], ++channels;
-    if (channels) facts.volume = (sum + channels / 2) / channels;
+    if (channels) facts.volume = double(sum) / channels;
     return facts;
 }
 

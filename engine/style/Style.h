@@ -39,8 +39,8 @@ struct StyleFacts {
         uint16_t alternates = 0;                 // tracks with notes that share their channel
     };
     std::vector<Part> parts;
-    int32_t volume = 100, velocity = 100;  // means of the channels and of the notes
-    bool hasDrumChannel = false;           // some track plays on channel 9
+    double volume = 100, velocity = 100;  // means of the channels and of the notes
+    bool hasDrumChannel = false;          // some track plays on channel 9
     uint16_t tracksWithEvents = 0;
     uint16_t articulated = 0;                        // tracks on which the velocity chooses the way of playing
     std::vector<std::pair<int32_t, int32_t>> banks;  // events that choose a sound of a rare bank: id, bank
@@ -53,6 +53,8 @@ constexpr bool IsRareBank(int32_t msb) { return msb != 0 && msb != 64 && msb < 1
 /// A style: a sequence with parts and tracks.
 class CStyle : public CMidiSequence {
 public:
+    static constexpr int32_t mostBars = 999;  // of a part
+
     CStyle();  ///< empty: the control area, one bar long
 
     const std::vector<CStylePart>& Parts() const { return parts_; }

@@ -115,6 +115,8 @@ std::shared_ptr<CStyle> CStyle::Read(std::span<const uint8_t> data) {
     style->BeginOnBars(end->tick);
     const bool hasSection = style->ReadSections(data.subspan(end->offset));
     if (!hasSection && !style->HasPart(1)) return {};
+    const auto isEndless = [](const CStylePart& part) { return part.bars > mostBars; };
+    if (std::any_of(style->parts_.begin(), style->parts_.end(), isEndless)) return {};
     style->ShareDestinations();
     style->SetChanged(false);
     return style;

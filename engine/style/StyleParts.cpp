@@ -7,8 +7,6 @@
 
 namespace {
 
-constexpr int32_t mostBars = 999;
-
 constexpr auto everything = [](CMidiEvent&) { return true; };
 
 }  // namespace

@@ -104,9 +104,9 @@ int32_t StyleSound::Velocity(const CStyle& style, int32_t velocity) const noexce
     return std::max(1, Corrected(velocity, style.Facts().velocity, preferences.loudnessVelocity));
 }
 
-int32_t StyleSound::Corrected(int32_t value, int32_t mean, int32_t target) const noexcept {
+int32_t StyleSound::Corrected(int32_t value, double mean, int32_t target) const noexcept {
     const int32_t mode = preferences.loudnessMode;
     if (mode == StylePreferences::Fixed) value = target;
-    if (mode == StylePreferences::Average && mean > 0) value = (value * target + mean / 2) / mean;
+    if (mode == StylePreferences::Average && mean > 0) value = int32_t(value * target / mean + 0.5);
     return std::clamp(value, 0, 127);
 }

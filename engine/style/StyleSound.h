@@ -51,7 +51,7 @@ public:
 
 private:
     bool IsSecondDrums(const CStyleTrack& track) const noexcept;
-    int32_t Corrected(int32_t value, int32_t mean, int32_t target) const noexcept;
+    int32_t Corrected(int32_t value, double mean, int32_t target) const noexcept;
 
     std::function<bool(int32_t)> isSynth_;
 };

@@ -51,10 +51,11 @@ bool IsParameter(int32_t status, int32_t controller) {
     return (status & 0xF0) == 176 && (controller == 6 || controller == 38 || (controller >= 96 && controller <= 101));
 }
 
-/// What a controller stands at when nobody sets it.
+/// What a controller stands at when nobody sets it; -1 for volume, place and effects, which have no such value.
 int32_t Neutral(size_t controller) {
+    if (controller == 7 || controller == 10 || controller == 91 || controller == 93) return -1;
     if (controller == 11) return 127;
-    return controller == 8 || controller == 10 || (controller >= 70 && controller <= 79) ? 64 : 0;
+    return controller == 8 || (controller >= 70 && controller <= 79) ? 64 : 0;
 }
 
 constexpr int32_t centre = 64 << 7;                            // of the pitch wheel
@@ -302,7 +303,7 @@ struct CStyleVoicing::State {
             if (controller == 32 || IsParameter(176, int32_t(controller)) || !differs(controller)) continue;
             const int32_t value = wanted.controllers[controller];
             const int32_t rest = value < 0 ? Neutral(controller) : value;
-            if (now.controllers[controller] != rest) Send(176 | channel, int32_t(controller), rest);
+            if (rest >= 0 && now.controllers[controller] != rest) Send(176 | channel, int32_t(controller), rest);
         }
         if (now.pressure > 0 && now.pressure != wanted.pressure) Send(208 | channel, std::max(wanted.pressure, 0), 0);
         const int32_t wheel = wanted.wheel < 0 ? centre : wanted.wheel;

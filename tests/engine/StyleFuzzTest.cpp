@@ -1,0 +1,108 @@
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <random>
+
+#include "style/StyleVoicing.h"
+
+namespace {
+
+using Bytes = std::vector<uint8_t>;
+
+std::vector<Bytes> StyleFiles() {
+    std::vector<Bytes> files;
+    for (const auto& entry : std::filesystem::directory_iterator(TEST_DATA "styles")) {
+        std::ifstream file(entry.path(), std::ios::binary);
+        files.emplace_back(std::istreambuf_iterator<char>(file), std::istreambuf_iterator<char>());
+    }
+    return files;
+}
+
+/// What must hold for every style, however damaged its file was.
+void Check(const CStyle& style) {
+    for (int32_t part = 1; style.HasPart(part); ++part) {
+        ASSERT_GT(style.FirstTick(part), 0);
+        ASSERT_GE(style.Part(part).bars, 1);
+        for (const CStyleTrack& track : style.Part(part).tracks) ASSERT_LT(track.destination, 16);
+    }
+    for (int32_t id = style.First(); id; id = style.Next(id)) {
+        const CMidiEvent& event = style.At(id);
+        if (!IsNoteOn(event.status)) continue;
+        ASSERT_TRUE(event.partner);
+        ASSERT_LE(style.At(event.partner).ticks, style.PartLastTick(event.ticks));
+    }
+    const auto again = CStyle::Read(style.Write("Fuzz"));
+    ASSERT_TRUE(again);
+    ASSERT_EQ(again->Parts().size(), style.Parts().size());
+    const Bytes file = again->Write("Fuzz");  // parts of one name share their settings by now
+    ASSERT_EQ(CStyle::Read(file)->Write("Fuzz"), file);
+}
+
+/// Plays all parts over some chords: no key may stay down.
+void PlayThrough(const CStyle& style) {
+    const StylePreferences preferences;
+    std::array<std::array<int32_t, 128>, 16> down{};
+    const auto output = [&](int32_t status, int32_t key, int32_t value, bool) {
+        ASSERT_TRUE(key >= 0 && key < 128 && value >= 0 && value < 128 && status >= 128 && status < 240);
+        if (IsNote(status)) down[size_t(status & 15)][size_t(key)] = IsNoteOn(status);
+    };
+    CStyleVoicing voicing(CStyleVoicing::User::StylePlayer, StyleSound(preferences), output);
+    voicing.Start(style, {});
+    int32_t type = 0;
+    for (int32_t part = 1; style.HasPart(part); ++part) {
+        voicing.SetPart(part, 0, part % 2 * 700);
+        int64_t now = 0;
+        for (int32_t id = style.FirstAt(style.FirstTick(part)); id && style.At(id).ticks < style.EndTick(part);
+             id = style.Next(id), now += 7) {
+            voicing.Play(id);
+            if (id % 16 == 0) voicing.SetChord({id % 12, type++ % CChord::types, id % 13 - 1}, now);
+        }
+    }
+    voicing.EndNotes();
+    for (const auto& channel : down)
+        for (const int32_t key : channel) ASSERT_EQ(key, 0);
+}
+
+}  // namespace
+
+TEST(StyleFile, OfAnyKindIsReadWhole) {
+    for (const Bytes& file : StyleFiles()) {
+        const auto style = CStyle::Read(file);
+        ASSERT_TRUE(style);
+        Check(*style);
+        PlayThrough(*style);
+    }
+}
+
+TEST(StyleFile, MayBeDamaged) {
+    std::minstd_rand random;
+    const auto draw = [&](size_t count) { return size_t(random()) % count; };
+    const std::vector<Bytes> files = StyleFiles();
+    for (const Bytes& file : files)
+        for (size_t size = 0; size < file.size(); size += 1 + size / 64) CStyle::Read({file.data(), size});
+    const char* more = std::getenv("FUZZ_ROUNDS");
+    const int32_t rounds = more ? std::atoi(more) : 800;
+    for (int32_t round = 0; round < rounds; ++round) {
+        Bytes file = files[draw(files.size())];
+        for (size_t changes = 1 + draw(8); changes && !file.empty(); --changes) {
+            const size_t place = draw(file.size());
+            const uint8_t value = std::array<uint8_t, 4>{0, 0x7F, 0xFF, uint8_t(draw(256))}[draw(4)];
+            if (draw(4)) file[place] = value;
+            if (!draw(8))
+                file.erase(file.begin() + ptrdiff_t(place),
+                           file.begin() + ptrdiff_t(std::min(file.size(), place + draw(40))));
+            if (!draw(8)) file.insert(file.begin() + ptrdiff_t(place), draw(12), value);
+        }
+        const auto style = CStyle::Read(file);
+        if (!style) continue;
+        Check(*style);
+        if (HasFatalFailure()) {
+            std::ofstream(testing::TempDir() + "damaged.sty", std::ios::binary)
+                .write(reinterpret_cast<const char*>(file.data()), std::streamsize(file.size()));
+            FAIL() << "round " << round;
+        }
+        PlayThrough(*style);
+    }
+}
