@@ -71,3 +71,73 @@ TEST_F(Channels, GetWhatIsInForceAtABar) {
     EXPECT_EQ(Sent(2), "0: ");
     SequencerRecording = false;
 }
+
+TEST_F(Channels, OfAStyleAreThoseOfItsCurrentPart) {
+    Engine(SmfInit)(100);
+    Engine(StylePartAdd)(0, "Main A", 1, 0, false, false);
+    Engine(StylePartAdd)(0, "Main B", 1, 0, false, false);
+    CurrentWindow = 2;
+    EditedPart = {.PartNr = 2, .PartOffset = 2, .PartLength = 1};
+    constexpr int32_t bar = 4 * 480;
+    const int32_t volume = Add(100, 0, 176, 7, 50);
+    Add(100, bar, 144, 60, 90);
+    Add(100, 2 * bar, 144, 60, 90);
+    Add(100, 2 * bar + 1, 176, 7, 99);
+    SequencerSetBar(1);
+    EXPECT_EQ(SeqChannel[0].VolEventId, volume);
+    EXPECT_EQ(SeqChannel[0].Events, 2);
+}
+
+TEST_F(Channels, ShareTracksInTheSimpleView) {
+    EXPECT_EQ(SimpleChanToTrack(3, 12), 12);
+    EXPECT_EQ(SimpleTrackToChan(0, 5), 5);
+    EXPECT_FALSE(IsAlternate(7));
+
+    Engine(SmfInit)(100);
+    Engine(StylePartAdd)(0, "Main A", 1, 0, false, false);
+    CTrack track{.PartNr = 1, .TrackNr = 3, .DestChan = 10};
+    track.SetTrack();
+    Add(100, 4 * 480, 147, 60, 90);
+    Engine(StyleSimplifyPrepare)(0, 1);
+    CurrentWindow = 2;
+    EditedPart.bSimple = true;
+    EXPECT_EQ(SimpleChanToTrack(-1, 10), 3);
+    EXPECT_EQ(SimpleTrackToChan(-1, 3), 10);
+    EXPECT_EQ(SimpleChanToTrack(-1, 4), -1);
+    EXPECT_EQ(SimpleTrackToChan(-1, 4), -1);
+    Engine(StyleSimplifyPrepare)(0, 0);
+}
+
+TEST_F(Channels, KeepTheSettingsOfStyleTracks) {
+    Engine(SmfInit)(100);
+    Engine(StylePartAdd)(0, "Main A", 1, 0, false, false);
+    CTrack written{.PartNr = 1, .TrackNr = 3, .Name = "Bass", .Editable = true, .DestChan = 10};
+    written.NoteMute = {true, false, true};
+    written.ChordMute[0] = written.ChordMute[33] = true;
+    written.ChordNote = 4;
+    written.ChordType = written.Ntr = written.Ntt = written.RetriggerRule = 1;
+    written.HighKey = 6;
+    written.NoteLowLimit = 20;
+    written.NoteHighLimit = 60;
+    written.SetTrack();
+
+    CTrack read;
+    read.GetTrack(0, 1, 3);
+    EXPECT_EQ(read.Name, "Bass");
+    EXPECT_TRUE(read.Editable);
+    EXPECT_EQ(read.NoteMute, written.NoteMute);
+    EXPECT_EQ(read.ChordMute, written.ChordMute);
+    EXPECT_EQ(read.ChordNote, 4);
+    EXPECT_EQ(read.NoteHighLimit, 60);
+    EXPECT_EQ(read.DestChan, 10);
+    StyleTrackDefault(0, 1, 3);
+    read.GetTrack(0, 1, 3);
+    EXPECT_EQ(read.HighKey, 6);
+
+    read.GetTrack(0, 1, 5);
+    EXPECT_EQ(read.DestChan, -1);
+    EXPECT_EQ(read.HighKey, -1);
+    StyleTrackDefault(0, 1, 5);
+    read.GetTrack(0, 1, 5);
+    EXPECT_GE(read.DestChan, 0);
+}

@@ -56,6 +56,71 @@ TEST_F(SongsAndStyles, SongsComeBack) {
     EXPECT_EQ(ClipBoardId, -1);
 }
 
+TEST_F(SongsAndStyles, NothingIsLostWhenAFileIsNoGood) {
+    MakeSong(0, "la");
+    ASSERT_TRUE(SaveMidiFile(File("a.mid"), 0));
+    MakeSong(0, "new");
+    EXPECT_FALSE(SaveMidiFile(File("gone/a.mid"), 0));
+    EXPECT_EQ(Engine(SmfIsDirty)(0), 1);
+
+    OpenedMidiFile = File("a.mid");
+    ASSERT_TRUE(
+        WriteFile("", File("format2.mid"), QByteArray::fromHex("4d546864000000060002000100604d54726b00000000")));
+    Boxes.Take();
+    Boxes.Files = {File("format2.mid")};
+    EXPECT_FALSE(OpenMidiFile());
+    EXPECT_TRUE(Boxes.Take().contains("Unable to load MIDI file " + File("format2.mid")));
+    EXPECT_EQ(Lyric(0), "new");
+    EXPECT_EQ(OpenedMidiFile, File("a.mid"));
+
+    const QString style = MakeStyle("Pop.sty", 96);
+    int32_t slot = 0;
+    EXPECT_FALSE(LoadStyle(File("a.mid.sty"), slot, -1, -1, ""));
+    ASSERT_TRUE(WriteFile("", File("bad.sty"), "bad"));
+    EXPECT_FALSE(LoadStyle(File("bad.sty"), slot, -1, -1, ""));
+    EXPECT_EQ(Engine(SmfGetTempo)(100), 96);
+    EXPECT_FALSE(SaveStyleFile(File("gone/a.sty"), 0));
+    EXPECT_EQ(Engine(SmfIsDirty)(100), 1);
+}
+
+TEST_F(SongsAndStyles, SongsFindTheirStyles) {
+    MakeStyle("Styles/Pop.sty", 96);
+    const QString waltz = MakeStyle("waltz.sty", 150);
+    ASSERT_TRUE(WriteFile("", File("Styles/bad.sty"), "bad"));
+    const QString pop = "C:\\Styles\\pop.STY";
+    MakeSong(0, "la", {pop, waltz, "gone.sty", pop, "/dev/zero", "", "gone.sty", File("a.mid")});
+    Boxes.Take();
+    LoadSequenceStyles(0);
+    EXPECT_TRUE(bStyleMissing);
+    EXPECT_EQ(Boxes.Take(),
+              "Style gone.sty doesn't exist.\nStyle /dev/zero doesn't exist.\nStyle  doesn't exist.\nStyle " +
+                  File("a.mid") + " doesn't exist.");
+    EXPECT_EQ(Engine(SmfGetTempo)(110), 96);
+    EXPECT_EQ(Engine(SmfGetTempo)(111), 150);
+    int32_t part = 1;
+    char name[80];
+    Engine(StyleGetPartName)(12, &part, name, sizeof name);
+    EXPECT_EQ(part, -1) << "a style was loaded twice";
+
+    MakeSong(95, "la");
+    LoadSequenceStyles(95);
+    EXPECT_FALSE(bStyleMissing);
+    EnsureSequenceStyles(0);
+    EXPECT_TRUE(bStyleMissing);
+}
+
+TEST_F(SongsAndStyles, AStyleGivesItsTempoOnce) {
+    MakeSong(0, "la");
+    const QString pop = MakeStyle("Pop.sty", 96);
+    const QString waltz = MakeStyle("Waltz.sty", 150);
+    bUseTempoOfStyleInSong = true;
+    for (const QString& style : {pop, waltz}) {
+        int32_t slot = -1;
+        EXPECT_TRUE(LoadStyle(style, slot, -1, -1, ""));
+    }
+    EXPECT_EQ(Engine(SmfGetTempo)(0), 96);
+}
+
 TEST_F(SongsAndStyles, TheClipboardGoesWithItsSource) {
     struct Case {
         int32_t clipboard, replaced, left;
