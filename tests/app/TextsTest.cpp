@@ -1,5 +1,4 @@
-#include <gtest/gtest.h>
-
+#include "WithEngine.h"
 #include "shared/Texts.h"
 
 namespace {
@@ -37,4 +36,29 @@ TEST(Texts, FormatValues) {
     EXPECT_EQ(GlobalStuff::PlusMinString(0), "+0");
     EXPECT_EQ(GlobalStuff::PlusMinString(-5), "-5");
     EXPECT_EQ(GlobalStuff::DoubleAmpersand("R&B & Soul"), "R&&B && Soul");
+}
+
+struct EventTexts : WithEngine {};
+
+TEST_F(EventTexts, ShowTheFirstValue) {
+    const QByteArray lyric = "\xE9t\xE9 " + QByteArray(5000, 'a');
+    struct Case {
+        int32_t status, value1, value2;
+        const char* text;
+        QString shown;
+    };
+    const Case cases[] = {
+        {144, 60, 90, "", "C5"},  {177, 7, 100, "", "7-volume"},
+        {224, 0, 0, "", "-8192"}, {5, 0, 0, lyric.constData(), "été " + QString(5000, 'a')},
+        {-2, 9, 10, "", "Am7"},   {-3, 0, 0, "/Musik/Schön.sty", "/Musik/Schön.sty"},
+    };
+    const Setting ansi(false);
+    Engine(SmfInit)(0);
+    for (const Case& one : cases) {
+        int32_t id = Engine(SmfAddEventNoPointer)(0, 0, one.status, one.value1, one.value2, -1, one.text);
+        EXPECT_EQ(GlobalStuff::GetEventValue1(0, id), one.shown);
+    }
+    int32_t none = 9999;
+    EXPECT_EQ(GlobalStuff::GetEventValue1(0, none), "");
+    EXPECT_EQ(none, -1);
 }
