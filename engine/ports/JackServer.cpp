@@ -2,10 +2,10 @@
 
 #include <jack/jack.h>
 
-std::unique_ptr<JackServer> JackServer::Find() {
+std::shared_ptr<JackServer> JackServer::Find() {
     jack_set_error_function([](const char*) {});  // the library reports a missing server on the console
     jack_set_info_function([](const char*) {});
-    std::unique_ptr<JackServer> server(new JackServer);
+    std::shared_ptr<JackServer> server(new JackServer);
     server->client_ = jack_client_open("zephseq", JackNoStartServer, nullptr);
     if (!server->client_) return nullptr;
     const auto count = [](jack_nframes_t, void* self) {
@@ -13,6 +13,8 @@ std::unique_ptr<JackServer> JackServer::Find() {
         return 0;
     };
     jack_set_process_callback(server->client_, count, server.get());
+    const auto end = [](void* self) { static_cast<JackServer*>(self)->ended_ = true; };
+    jack_on_shutdown(server->client_, end, server.get());
     if (jack_activate(server->client_) != 0) return nullptr;
     return server;
 }

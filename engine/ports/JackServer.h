@@ -11,15 +11,18 @@ struct _jack_client;
 class JackServer {
 public:
     /// Null when none runs. Never starts one.
-    static std::unique_ptr<JackServer> Find();
+    static std::shared_ptr<JackServer> Find();
     ~JackServer();
 
     /// Counts on with every cycle, in which it takes what was sent.
     uint32_t Cycle() const noexcept { return cycle_; }
+
+    bool HasEnded() const noexcept { return ended_; }
 
 private:
     JackServer() = default;
 
     _jack_client* client_ = nullptr;
     std::atomic<uint32_t> cycle_{0};
+    std::atomic<bool> ended_{false};
 };

@@ -29,6 +29,7 @@ std::unique_ptr<Midi> OpenMidi(RtMidi::Api api) {
 template <class Midi>
 std::vector<std::string> Names(RtMidi::Api api) {
     std::vector<std::string> names;
+    if (api == RtMidi::UNSPECIFIED) return names;
     const std::unique_ptr<Midi> midi = OpenMidi<Midi>(api);
     const unsigned count = midi ? midi->getPortCount() : 0;
     for (unsigned i = 0; i < count; ++i) {
@@ -54,7 +55,8 @@ bool Connect(Midi& midi, const std::string& name) {
 
 class Out final : public OutPort {
 public:
-    Out(std::unique_ptr<RtMidiOut> midi, const JackServer* server) : midi_(std::move(midi)), server_(server) {}
+    Out(std::unique_ptr<RtMidiOut> midi, std::shared_ptr<const JackServer> server)
+        : midi_(std::move(midi)), server_(std::move(server)) {}
 
     void Send(const uint8_t* data, int size) noexcept override {
         if (server_ && !HasRoom(size)) return;
@@ -77,7 +79,7 @@ private:
     }
 
     std::unique_ptr<RtMidiOut> midi_;
-    const JackServer* server_;  // null for other systems
+    std::shared_ptr<const JackServer> server_;  // null for other systems
     uint32_t cycle_ = 0;
     int sent_ = 0;
 };
@@ -99,29 +101,22 @@ private:
 
 class SystemPorts final : public PortLayer {
 public:
-    SystemPorts() {
-        std::error_code none;
-        if (std::filesystem::exists("/dev/snd/seq", none)) {
-            api_ = RtMidi::LINUX_ALSA;
-        } else if ((jack_ = JackServer::Find())) {
-            api_ = RtMidi::UNIX_JACK;
-        }
-    }
+    SystemPorts() { FindSystem(); }
 
     std::vector<std::string> Destinations() override {
-        if (HasPorts()) destinations_ = Names<RtMidiOut>(api_);
-        return destinations_;
+        FindSystem();
+        return destinations_ = Names<RtMidiOut>(api_);
     }
 
     std::vector<std::string> Sources() override {
-        if (HasPorts()) sources_ = Names<RtMidiIn>(api_);
-        return sources_;
+        FindSystem();
+        return sources_ = Names<RtMidiIn>(api_);
     }
 
     std::unique_ptr<OutPort> OpenOut(int index) override {
         std::unique_ptr<RtMidiOut> midi = OpenMidi<RtMidiOut>(api_);
         if (!midi || !Connect(*midi, destinations_[size_t(index)])) return nullptr;
-        return std::make_unique<Out>(std::move(midi), jack_.get());
+        return std::make_unique<Out>(std::move(midi), jack_);
     }
 
     std::unique_ptr<InPort> OpenIn(int index, bool timing, Received received) override {
@@ -133,10 +128,19 @@ public:
     std::unique_ptr<OutPort> OpenSynth() override { return OpenSynthesizer(jack_ != nullptr); }
 
 private:
-    bool HasPorts() const { return api_ != RtMidi::UNSPECIFIED; }
+    /// ALSA's sequencer, else a JACK server, which may come and go.
+    void FindSystem() {
+        std::error_code none;
+        if (std::filesystem::exists("/dev/snd/seq", none)) {
+            api_ = RtMidi::LINUX_ALSA;
+            return;
+        }
+        if (!jack_ || jack_->HasEnded()) jack_ = JackServer::Find();
+        api_ = jack_ ? RtMidi::UNIX_JACK : RtMidi::UNSPECIFIED;
+    }
 
     RtMidi::Api api_ = RtMidi::UNSPECIFIED;  // that is: no system ports
-    std::unique_ptr<JackServer> jack_;
+    std::shared_ptr<JackServer> jack_;       // null for ALSA
     std::vector<std::string> destinations_, sources_;
 };
 

@@ -1,15 +1,18 @@
 #pragma once
 
+#include <fcntl.h>
 #include <jack/jack.h>
 #include <jack/midiport.h>
 #include <signal.h>
 #include <spawn.h>
+#include <sys/file.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
 #include <atomic>
 #include <cmath>
 #include <cstdlib>
+#include <ctime>
 #include <string>
 #include <thread>
 #include <vector>
@@ -17,44 +20,72 @@
 /// A JACK server of its own without sound hardware, for as long as this lives. Clients of this process find it.
 class JackSession {
 public:
+    /// A machine has room for eight servers, and remembers those that were killed until one of their name starts again:
+    /// so all tests share a few names.
     JackSession() {
-        const std::string name = "zephseq-" + std::to_string(getpid());
-        setenv("JACK_DEFAULT_SERVER", name.c_str(), 1);
-        const char* arguments[] = {"jackd", "-n",    name.c_str(), "-r", "-d",   "dummy",
-                                   "-r",    "96000", "-p",         "32", nullptr};
+        for (int tries = 0; tries < 300 && !server_; ++tries) {
+            if (!Start("zephseq-test-" + std::to_string(tries % 5)))
+                std::this_thread::sleep_for(std::chrono::milliseconds(100));
+        }
+    }
+    ~JackSession() {
+        End();
+        close(lock_);
+    }
+
+    void End() {
+        if (!server_) return;
+        kill(server_, SIGTERM);
+        waitpid(server_, nullptr, 0);
+        server_ = 0;
+    }
+
+    /// Holds the server up, or lets it go on.
+    void Pause(bool pause) { kill(server_, pause ? SIGSTOP : SIGCONT); }
+
+private:
+    bool Start(const std::string& name) {
+        close(lock_);
+        lock_ = open(("/tmp/" + name).c_str(), O_CREAT | O_RDWR | O_CLOEXEC, 0666);
+        if (flock(lock_, LOCK_EX | LOCK_NB) != 0) return false;  // another test has it
+
+        // In sync no message gets lost on a busy machine.
+        const char* arguments[] = {"jackd", "--sync", "--name", name.c_str(), "-d",   "dummy",
+                                   "-r",    "96000",  "-p",     "32",         nullptr};
         posix_spawn_file_actions_t quiet;
         posix_spawn_file_actions_init(&quiet);
         for (const int output : {1, 2}) posix_spawn_file_actions_addopen(&quiet, output, "/dev/null", 1, 0);
         if (posix_spawnp(&server_, "jackd", &quiet, nullptr, const_cast<char**>(arguments), environ) != 0) server_ = 0;
         posix_spawn_file_actions_destroy(&quiet);
-    }
-    ~JackSession() {
-        if (server_ <= 0) return;
-        kill(server_, SIGTERM);
-        waitpid(server_, nullptr, 0);
+
+        setenv("JACK_DEFAULT_SERVER", name.c_str(), 1);
+        jack_set_error_function([](const char*) {});
+        jack_set_info_function([](const char*) {});
+        while (server_ && waitpid(server_, nullptr, WNOHANG) == 0) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(20));
+            if (jack_client_t* const client = jack_client_open("first", JackNoStartServer, nullptr)) {
+                jack_client_close(client);
+                return true;
+            }
+        }
+        server_ = 0;
+        return false;
     }
 
-    pid_t Server() const { return server_; }
-
-private:
     pid_t server_ = 0;
+    int lock_ = -1;
 };
 
 /// A program beside the engine that writes down which MIDI reaches its port, when, and how loud its sound input is.
 class JackListener {
 public:
     struct Arrival {
-        double time;  // milliseconds on the server's clock
+        double time;  // milliseconds on the system's steady clock
         uint8_t bytes[3];
     };
 
     JackListener() {
-        jack_set_error_function([](const char*) {});
-        jack_set_info_function([](const char*) {});
-        for (int tries = 0; tries < 500 && !client_; ++tries) {  // until the server is there
-            client_ = jack_client_open("listener", JackNoStartServer, nullptr);
-            if (!client_) std::this_thread::sleep_for(std::chrono::milliseconds(20));
-        }
+        client_ = jack_client_open("listener", JackNoStartServer, nullptr);
         if (!client_) return;
         midi_ = jack_port_register(client_, "midi", JACK_DEFAULT_MIDI_TYPE, JackPortIsInput, 0);
         sound_ = jack_port_register(client_, "sound", JACK_DEFAULT_AUDIO_TYPE, JackPortIsInput, 0);
@@ -70,8 +101,6 @@ public:
     ~JackListener() {
         if (client_) jack_client_close(client_);
     }
-
-    bool IsOpen() const { return client_; }
 
     /// Room for this many messages; to be called before they come.
     void Expect(size_t count) { arrivals_.resize(count); }
@@ -90,13 +119,14 @@ public:
 private:
     void Process(jack_nframes_t frames) {
         void* const buffer = jack_port_get_buffer(midi_, frames);
-        const jack_nframes_t start = jack_last_frame_time(client_);
+        timespec now{};
+        clock_gettime(CLOCK_MONOTONIC, &now);
         jack_midi_event_t event;
         for (uint32_t i = 0; jack_midi_event_get(&event, buffer, i) == 0; ++i) {
             const size_t count = count_;
             if (count == arrivals_.size()) return;
             Arrival& arrival = arrivals_[count];
-            arrival.time = double(jack_frames_to_time(client_, start + event.time)) / 1000;
+            arrival.time = double(now.tv_sec) * 1e3 + double(now.tv_nsec) / 1e6;
             for (size_t byte = 0; byte < 3; ++byte) arrival.bytes[byte] = byte < event.size ? event.buffer[byte] : 0;
             count_ = count + 1;
         }

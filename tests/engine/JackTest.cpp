@@ -19,28 +19,28 @@ bool Eventually(Condition condition) {
     return false;
 }
 
-int32_t DestinationNamed(const std::string& wanted) {
-    char name[200];
-    for (int32_t i = 0;; ++i) {
-        int32_t destination = i;
-        MidiPortGetNameDest(&destination, name, sizeof name);
-        if (destination < 0 || name == wanted) return destination;
+/// The engine on this server, with channel 0 sent to the listener.
+struct Jack : testing::Test {
+    Jack() {
+        Clock::Use(nullptr);
+        PortLayer::Make = PortLayer::System;
+        ObjectsInit(1);
+        EXPECT_TRUE(Eventually([] {
+            const std::vector<std::string> names = (zephSeq->port.ReadPorts(), zephSeq->port.Destinations());
+            const auto found = std::ranges::find(names, "listener:midi");
+            if (found != names.end()) MidiPortSetChannelDevice(0, int32_t(found - names.begin()));
+            return found != names.end();
+        }));
     }
-}
+    ~Jack() override { ObjectsClose(); }
+
+    JackSession server;
+    JackListener listener;
+};
 
 }  // namespace
 
-TEST(Jack, ASongReachesAnotherProgramAndTheSynthesizerSounds) {
-    JackSession server;
-    JackListener listener;
-    ASSERT_TRUE(listener.IsOpen());
-    Clock::Use(nullptr);
-    PortLayer::Make = PortLayer::System;
-    ObjectsInit(1);
-
-    const int32_t destination = DestinationNamed("listener:midi");
-    ASSERT_GE(destination, 2);
-    MidiPortSetChannelDevice(0, destination);
+TEST_F(Jack, ASongReachesAnotherProgramAndTheSynthesizerSounds) {
     constexpr int32_t notes = 100, distance = 30;  // ticks: 31.25 ms
     SmfInit(0);
     for (int32_t i = 0; i < notes; ++i) {
@@ -51,9 +51,10 @@ TEST(Jack, ASongReachesAnotherProgramAndTheSynthesizerSounds) {
     listener.Expect(2 * notes + 1);
     listener.ListenToAll();
     EXPECT_EQ(SmfPlay(0, 1, 0, 0, 0, 0, 0), 0);
+    std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    const double start = double(zephSeq->transport.TimeOf(0)) / 1e6;
     EXPECT_TRUE(Eventually([] { return IsPlaying() == 0; }));
     EXPECT_TRUE(Eventually([&] { return listener.Count() >= 2 * notes; }));
-    ObjectsClose();
 
     ASSERT_EQ(listener.Count(), size_t(2 * notes));
     std::vector<double> lateness;
@@ -61,27 +62,21 @@ TEST(Jack, ASongReachesAnotherProgramAndTheSynthesizerSounds) {
         const int32_t place = (i + 1) / 2;
         EXPECT_EQ(listener[size_t(i)].bytes[0], i % 2 ? 0x80 : 0x90);
         EXPECT_EQ(listener[size_t(i)].bytes[1], 20 + i / 2);
-        lateness.push_back(listener[size_t(i)].time - listener[0].time - place * distance / 0.96);
+        lateness.push_back(listener[size_t(i)].time - start - place * distance / 0.96);
     }
     std::sort(lateness.begin(), lateness.end());
-    EXPECT_LT(std::abs(lateness[notes]), 10.0);  // half of them, however busy the machine is
+    EXPECT_GT(lateness.front(), 0);
+    EXPECT_LT(lateness[notes], 10.0);  // half of them, however busy the machine is
     EXPECT_GT(listener.Loudest(), 0.01F);
 }
 
-TEST(Jack, AServerThatDiesHoldsNobodyUp) {
-    JackSession server;
-    JackListener listener;
-    ASSERT_TRUE(listener.IsOpen());
-    Clock::Use(nullptr);
-    PortLayer::Make = PortLayer::System;
-    ObjectsInit(1);
-    MidiPortSetChannelDevice(0, DestinationNamed("listener:midi"));
-    for (const int signal : {SIGSTOP, SIGKILL}) {
-        kill(server.Server(), signal);
-        for (int32_t i = 0; i < 10000; ++i) {
-            MidiPortSendShort(0x90, 60, 100);
-            MidiPortSendShort(0x91, 60, 100);
-        }
-    }
-    ObjectsClose();
+TEST_F(Jack, AServerThatStopsHoldsNobodyUp) {
+    const auto play = [] {
+        for (int32_t i = 0; i < 20000; ++i) MidiPortSendShort(0x90 + i % 2, 60, 100);
+    };
+    server.Pause(true);
+    play();
+    server.Pause(false);
+    server.End();
+    play();
 }

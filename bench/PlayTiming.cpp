@@ -1,0 +1,80 @@
+// How exactly a song reaches another program, through real ports on a JACK server without sound hardware.
+// PlayTiming [minutes] [busy]: ten minutes of sixteenth notes, with "busy" while all processors work.
+
+#include <algorithm>
+#include <chrono>
+#include <cstdio>
+#include <cstring>
+
+#include "../tests/engine/JackSession.h"
+#include "interface/ZephSeq.h"
+
+namespace {
+
+constexpr int32_t sixteenth = 120;    // ticks
+constexpr double milliseconds = 125;  // at 120 quarter notes a minute
+constexpr double placesOfInterest[] = {50, 90, 99, 99.9, 100};
+
+int32_t Listener() {
+    char name[200];
+    for (int32_t i = 0;; ++i) {
+        int32_t destination = i;
+        MidiPortGetNameDest(&destination, name, sizeof name);
+        if (destination < 0 || !std::strcmp(name, "listener:midi")) return destination;
+    }
+}
+
+void Print(const char* name, std::vector<double> lateness) {
+    std::sort(lateness.begin(), lateness.end());
+    std::printf("%-12s", name);
+    for (const double percent : placesOfInterest) {
+        const size_t place = std::min(lateness.size() - 1, size_t(double(lateness.size()) * percent / 100));
+        std::printf("  %5.1f %%: %6.3f", percent, lateness[place]);
+    }
+    const auto within = [&](double limit) {
+        const auto late = std::upper_bound(lateness.begin(), lateness.end(), limit);
+        return 100.0 * double(late - lateness.begin()) / double(lateness.size());
+    };
+    std::printf("  within 1.5 ms: %.2f %%, 4 ms: %.2f %%\n", within(1.5), within(4));
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
+    const double minutes = count > 1 ? std::atof(arguments[1]) : 10;
+    std::atomic<bool> busy{count > 2};
+    std::vector<std::thread> workers;
+    for (unsigned i = 0; busy && i < std::thread::hardware_concurrency(); ++i)
+        workers.emplace_back([&] {
+            while (busy) {
+            }
+        });
+
+    JackSession server;
+    JackListener listener;
+    ObjectsInit(1);
+    MidiPortSetChannelDevice(0, Listener());
+    SmfInit(0);
+    const int32_t notes = int32_t(minutes * 60000 / milliseconds);
+    for (int32_t i = 0; i < notes; ++i)
+        zephSeq->Edit(0)->AddNote({i * sixteenth, 60, 100, 0, 0, 0, 0, 0x90}, i * sixteenth + sixteenth / 2);
+    listener.Expect(size_t(notes) * 2);
+    SmfPlay(0, 1, 0, 0, 0, 0, 0);
+    std::this_thread::sleep_for(std::chrono::milliseconds(15));
+    const double start = double(zephSeq->transport.TimeOf(0)) / 1e6;
+    while (IsPlaying()) std::this_thread::sleep_for(std::chrono::milliseconds(15));
+    std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    ObjectsClose();
+    busy = false;
+    for (std::thread& worker : workers) worker.join();
+
+    std::vector<double> lateness;
+    for (size_t i = 0; i < listener.Count(); i += 2)
+        lateness.push_back(listener[i].time - start - double(i / 2) * milliseconds);
+    std::printf("%zu of %d messages arrived; lateness in ms:\n", listener.Count(), notes * 2);
+    if (lateness.empty()) return 1;
+    const auto tenth = ptrdiff_t(lateness.size() / 10);
+    Print("all", lateness);
+    Print("first tenth", {lateness.begin(), lateness.begin() + tenth});
+    Print("last tenth", {lateness.end() - tenth, lateness.end()});
+}
