@@ -44,7 +44,7 @@ std::optional<QByteArray> GlobalStuff::ReadFile(const QString& kind, const QStri
     QFile file(path);
     QString reason;
     if (QFileInfo(path).exists() && !QFileInfo(path).isFile()) {
-        reason = "It is no file.";
+        reason = "It isn't a file.";
     } else if (!file.open(QIODevice::ReadOnly)) {
         reason = file.errorString();
     } else if (file.size() > std::numeric_limits<int32_t>::max()) {

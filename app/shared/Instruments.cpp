@@ -80,7 +80,7 @@ bool GlobalStuff::LoadIns(const QString& file) {
     if (!data) return false;
     Definitions definitions = Read(Decode(*data));
     if (definitions.banks.size() > maximumBanks || definitions.patches.size() > maximumPatches) {
-        TellNotLoaded("instrument definitions", file, "They name too many banks or instruments.");
+        TellNotLoaded("instrument definitions", file, "It names more banks or instruments than there is room for.");
         return false;
     }
     InsBank = std::move(definitions.banks);

@@ -259,7 +259,7 @@ bool GlobalStuff::LoadConfiguration(const QString& file) {
             styleFolder.data(), styleFolder.size(), nullptr, nullptr, midiFolder.data(), midiFolder.size(), nullptr,
             nullptr, style.data(), style.size(), nullptr, nullptr, fDocuments.toUtf8().constData(), nullptr);
         ShowWaitPointer(false);
-        if (!good) return TellNotLoaded("configuration", file, "It is damaged, or no configuration of this program.");
+        if (!good) return TellNotLoaded("configuration", file, "It is damaged or not a configuration of this program.");
         loaded = true;
         InitialStyleFolder = ListStylesFolder = styleFolder.data();
         InitialMidiFolder = ListFilesFolder = midiFolder.data();

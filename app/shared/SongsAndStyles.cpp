@@ -61,7 +61,7 @@ bool GlobalStuff::LoadMidiFile(const QString& file, int32_t slot) {
         const std::optional<QByteArray> data = ReadFile("MIDI file", file);
         if (!data) return;
         if (!Engine(SmfLoad)(slot, Bytes(*data), static_cast<int32_t>(data->size()))) {
-            TellNotLoaded("MIDI file", file, "It is damaged, or no MIDI file.");
+            TellNotLoaded("MIDI file", file, "It is damaged or not a MIDI file.");
             return;
         }
         loaded = true;
@@ -89,8 +89,8 @@ bool GlobalStuff::LoadStyle(const QString& file, int32_t& slot, int32_t seqSlot,
                           name.toUtf8().constData());
         if (slot == -1) {
             TellNotLoaded("style", file,
-                          anyFreeSlot ? "It is damaged, no style, or there are too many already."
-                                      : "It is damaged, or no style.");
+                          anyFreeSlot ? "It is damaged or not a style, or too many styles are loaded already."
+                                      : "It is damaged or not a style.");
         }
         if (slot < 0) return;
         loaded = true;
