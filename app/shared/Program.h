@@ -16,7 +16,6 @@ inline QString InsFileName;                   // the instrument names there; emp
 inline QString fDocuments;    // the user data folder; ends with "/"
 inline QString fStartFolder;  // the program's resources: default files and help pages; ends with "/"
 
-inline bool bClosing = false;           // the user has answered the questions of the quit: start nothing any more
-inline bool OperationCanceled = false;  // Cancel in the progress window; long work clears it when it begins
+inline bool bClosing = false;  // the user has answered the questions of the quit: start nothing any more
 
 }  // namespace GlobalStuff
