@@ -9,6 +9,7 @@
 #include "platform/EventListField.h"
 #include "platform/Guarded.h"
 #include "platform/Messages.h"
+#include "platform/Mouse.h"
 #include "platform/Progress.h"
 #include "platform/SpinWheel.h"
 #include "platform/WindowOrder.h"
@@ -279,4 +280,33 @@ TEST(LongWork, ShowsItsProgressAndCanBeCancelled) {
         EXPECT_FALSE(progress.Show(4, 10));
     }
     EXPECT_EQ(QApplication::overrideCursor(), nullptr);
+}
+
+TEST(Mouse, DragsOnlyWithTheLeftButtonAndNotByTrembling) {
+    const auto at = [](QEvent::Type type, int x, Qt::MouseButton button) {
+        return QMouseEvent(type, QPointF(x, 0), QPointF(x, 0), button, button, Qt::NoModifier);
+    };
+    const int far = QApplication::startDragDistance();
+    for (const auto button : {Qt::LeftButton, Qt::RightButton}) {
+        MousePress press;
+        EXPECT_TRUE(press.Begin(at(QEvent::MouseButtonPress, 0, button)));
+        EXPECT_FALSE(press.Begin(at(QEvent::MouseButtonPress, 0, Qt::MiddleButton)));
+        EXPECT_FALSE(press.End(at(QEvent::MouseButtonRelease, 0, Qt::MiddleButton)));
+        EXPECT_FALSE(press.Drags(at(QEvent::MouseMove, far - 1, Qt::NoButton)));
+        EXPECT_EQ(press.Drags(at(QEvent::MouseMove, far, Qt::NoButton)), button == Qt::LeftButton);
+        EXPECT_EQ(press.Drags(at(QEvent::MouseMove, 0, Qt::NoButton)), button == Qt::LeftButton) << "and back again";
+        EXPECT_TRUE(press.End(at(QEvent::MouseButtonRelease, 0, button)));
+        EXPECT_FALSE(press.End());
+    }
+}
+
+TEST(Mouse, MakesStepsOfTheSmallTurnsOfATouchpad) {
+    WheelSteps wheel;
+    QList<int> steps;
+    for (const int turn : {50, 50, 50, 0, 360, 10, -60, -80}) {
+        QWheelEvent event({}, {}, {}, {0, turn}, Qt::NoButton, Qt::NoModifier, Qt::NoScrollPhase, false);
+        steps += wheel.Take(event);
+        EXPECT_TRUE(event.isAccepted());
+    }
+    EXPECT_EQ(steps, (QList<int>{0, 0, 1, 0, 1, 0, 0, -1}));
 }
