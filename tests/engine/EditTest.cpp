@@ -2,7 +2,9 @@
 #include <random>
 #include <vector>
 
+#include "ExpectSound.h"
 #include "Song.h"
+#include "interface/ZephSeq.h"
 #include "sequence/Humanize.h"
 
 namespace {
@@ -277,4 +279,64 @@ TEST_F(Edits, ArrangerBarsComeBackAsWritten) {
     cursor = first;
     SmfGetArrangerBar(0, 2, &cursor, nullptr, nullptr, nullptr, nullptr, 0);
     EXPECT_EQ(cursor, -1);
+}
+
+TEST_F(Edits, AnyRowOfEditsLeavesASoundSongAndIsTakenBack) {
+    std::mt19937 random(3);
+    const auto below = [&](int32_t limit) { return int32_t(random() % uint32_t(limit)); };
+    for (int32_t i = 0; i < 400; ++i) {
+        const int32_t from = below(20'000);
+        Note(55 + below(12), from, from + below(2000));
+        if (i % 20 == 0) Add(from, 88, 1 + below(7), 4);
+        if (i % 7 == 0) Add(from, 176 + below(16), below(128), below(128));
+    }
+    zephSeq->Edit(0)->PairNotes();
+    SmfSaveBatchMut(0, "Start");
+    const std::string before = Contents();
+    for (int32_t i = 0; i < 300; ++i) {
+        const int32_t from = 1 + below(15), thru = from + below(4) - 1, what = below(12);
+        switch (what) {
+            case 0:
+                SmfEditDelete(0, from, from, 1);
+                break;
+            case 1:
+                SmfEditDelete(0, from, 1, 2);
+                break;
+            case 2:
+                SmfEditDelete(0, from, from, 3);
+                break;
+            case 3:
+                SmfEditQuantize(0, from, thru, allChannels, below(8));
+                break;
+            case 4:
+                SmfEditTranspose(0, from, thru, allChannels, below(25) - 12, 1);
+                break;
+            case 5:
+                SmfEditSlide(0, from, thru, -1, 0, below(2000) - 1000);
+                break;
+            case 6:
+                SmfEditCopy(0, from, from + 1, allChannels, allKinds, 0, 1 + below(2));
+                break;
+            case 7:
+                SmfEditPaste(0, 0, from, below(17), 1);
+                break;
+            case 8:
+                SmfEditHumanize(0, from, thru, allChannels, 5, 5, 5, 10, 10);
+                break;
+            case 9:
+                SmfEditAdjust(0, from, thru, allChannels, 1, 1, 0, below(200) - 50, below(200));
+                break;
+            case 10:
+                SmfSetTimesig(0, 2 + below(3), 4 << below(2), 480);
+                break;
+            case 11:
+                SmfEditProcessBarTriggers(0, 0, 60, 0, below(3), 1, i % 50 == 0);
+                break;
+        }
+        ExpectSound(*zephSeq->Edit(0));
+        ASSERT_FALSE(HasFailure()) << "edit " << what << " of bars " << from << " to " << thru;
+        if (i % 30 != 29) continue;
+        while (Undo() != "Start") SmfUndo(0);
+        ASSERT_EQ(Contents(), before);
+    }
 }
