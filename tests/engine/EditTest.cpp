@@ -340,3 +340,39 @@ TEST_F(Edits, AnyRowOfEditsLeavesASoundSongAndIsTakenBack) {
         ASSERT_EQ(Contents(), before);
     }
 }
+
+TEST_F(Edits, EventsOfAStyleStayInTheirVariation) {
+    constexpr int32_t style = 110;
+    SmfInit(style);
+    for (const char* name : {"Main A", "Main B"}) StylePartAdd(10, name, 2, 0, false, false);
+    const auto time = [&](int32_t id) { return TextOf(SmfGetEventTimeA, style, id); };
+    const int32_t firstBar = SmfTicksToBars(style, SmfGetLastTick(style)) - 2;  // of Main A
+    const int32_t start = SmfBarBeatTickToTicks(style, firstBar, 1, 0);
+
+    int32_t note = SmfInsertEvent(style, 0, 1, 1, firstBar - 1);
+    EXPECT_EQ(time(note), "1:01:0000");
+    SmfSetEventTicks(style, &note, "2:4:470");
+    SmfSetEventLength(style, note, "1");
+    EXPECT_EQ(time(note), "2:04:0470");
+    EXPECT_EQ(TextOf(SmfGetEventNoteLengthA, style, note), "0:0009 ") << "ends with its variation";
+    SmfEditQuantize(style, 0, 0, allChannels, 0);
+    EXPECT_EQ(time(note), "2:04:0000") << "the next beat belongs to Main B";
+    SmfSetEventTicks(style, &note, "9");
+    EXPECT_EQ(time(note), "2:04:0479");
+
+    Note(60, 0, 480);
+    Note(62, 3800, 4000);
+    Note(64, 4000, 4100);
+    Add(0, 6, 0, 0, "Main C");
+    Add(0, -2);
+    SmfEditCopy(0, 0, 0, allChannels, allKinds, 0, 1);
+    SmfDeleteEvent(style, &note);
+    EXPECT_EQ(SmfEditPaste(style, 0, firstBar, 5, 1), 1);
+    std::string pasted;
+    for (int32_t id = 0; (id = SmfGetNextEventId(style, id)) >= 100;)
+        if (SmfGetEventStatus(style, id) != 6)
+            pasted += std::to_string(SmfGetEventStatus(style, id)) + " " + time(id) + " " +
+                      TextOf(SmfGetEventNoteLengthA, style, id) + ", ";
+    EXPECT_EQ(pasted, "148 1:01:0000 1:0000 , 148 2:04:0440 0:0039 , ");
+    EXPECT_EQ(SmfGetEventTicks(style, SmfGetNextEventId(style, 0)), start);
+}
