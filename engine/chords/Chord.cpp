@@ -122,6 +122,14 @@ std::span<const int8_t> CChord::Tones() const {
     return {known.tones.data(), known.count};
 }
 
+int32_t CChord::HarmonyNote(int32_t key) const {
+    if (!*this) return -1;
+    for (int32_t note = key - 3; note >= 0; --note)
+        for (const int8_t tone : Tones())  // ninths and the like would rub against the melody
+            if (tone < 12 && (root + tone) % 12 == note % 12) return note;
+    return -1;
+}
+
 std::string_view CChord::TypeName(int32_t type) {
     return type < 0 || type >= types ? std::string_view{} : chordTypes[size_t(type)].text;
 }

@@ -25,6 +25,9 @@ struct CChord {
     /// Semitones above the root, some of them above the octave.
     std::span<const int8_t> Tones() const;
 
+    /// The highest chord tone at least three semitones below a melody note, which sounds well with it; -1 for none.
+    int32_t HarmonyNote(int32_t key) const;
+
     /// "m7" for type 10; empty for a major chord and an impossible type.
     static std::string_view TypeName(int32_t type);
 };

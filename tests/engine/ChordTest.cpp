@@ -24,6 +24,18 @@ TEST(Chords, AreReadAsMusiciansWriteThem) {
     for (const auto& [text, chord] : cases) EXPECT_EQ(CChord::Read(text), chord) << text;
 }
 
+TEST(Chords, GiveHarmonyNotesBelowTheMelody) {
+    const struct {
+        const char* chord;
+        int32_t melody, close, wide;
+    } cases[] = {{"C", 67, 64, 60}, {"C", 64, 60, 55}, {"Cadd9", 65, 60, 55}, {"C", 3, 0, -1}, {"none", 60, -1, -1}};
+    for (const auto& [name, melody, close, wide] : cases) {
+        const CChord chord = CChord::Read(name);
+        EXPECT_EQ(chord.HarmonyNote(melody), close) << name;
+        EXPECT_EQ(chord.HarmonyNote(close), wide) << name;
+    }
+}
+
 TEST(Notes, ComeBackFromTheirNames) {
     EXPECT_EQ(NoteName(60), "C5");
     EXPECT_EQ(NoteName(63), "Eb5");
