@@ -33,13 +33,20 @@ void MidiMessageOut::operator()(int32_t status, int32_t data1, int32_t data2, bo
     const int32_t channel = status & 15;
     data1 = std::clamp(data1, 0, 127);
     auto& sounding = sounding_[size_t(channel)][size_t(data1)];
+    auto& holders = holders_[size_t(channel)];
+    if (kind == 0xA0) return send(status, sounding < 0 ? data1 : sounding.load(), data2);
+
+    // After a transposition two keys can sound as one: it is struck again, and ends with the last of them.
+    const int32_t before = sounding.exchange(-1);
+    const bool isLast = before < 0 ? holders[size_t(data1)] == 0 : --holders[size_t(before)] == 0;
     if (kind != 0x90 || data2 <= 0) {
-        const int32_t key = kind == 0xA0 ? sounding.load() : sounding.exchange(-1);
-        return send(status, key < 0 ? data1 : key, data2);
+        if (isLast) send(status, before < 0 ? data1 : before, data2);
+        return;
     }
     const bool moves = live_ && window_ == liveWindow && channel != 9 && !drums;
     const int32_t key = moves ? Transposed(data1, live_->Transposition()) : data1;
-    const int32_t before = sounding.exchange(int16_t(key));
-    if (before >= 0 && before != key) send(0x80 + channel, before, 0);  // struck again after a transposition
+    if (before >= 0 && before != key && isLast) send(0x80 + channel, before, 0);
+    sounding = int16_t(key);
+    if (holders[size_t(key)]++) send(0x80 + channel, key, 0);
     send(status, key, data2);
 }

@@ -29,5 +29,6 @@ private:
     CMidiPort& port_;
     const std::atomic<int32_t>& window_;
     LiveMessages* live_ = nullptr;
-    std::array<std::array<std::atomic<int16_t>, 128>, 16> sounding_;  // the key that a key sounds as, -1 none
+    std::array<std::array<std::atomic<int16_t>, 128>, 16> sounding_;   // the key that a key sounds as, -1 none
+    std::array<std::array<std::atomic<int16_t>, 128>, 16> holders_{};  // keys that sound as a key
 };
