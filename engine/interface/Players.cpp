@@ -43,7 +43,7 @@ int32_t SmfPlay(int32_t slot, int32_t startBar, int32_t endBar, int32_t loop, in
     return Export("SmfPlay", [&](CZephSeq& engine) {
         const std::shared_ptr<CMidiSequence> song = Shared(engine, slot);
         const PlayOrder order{startBar, endBar, loop == 1, record > 0, metronome == 1, halfTempo != 0};
-        return int32_t(!song || !engine.player.Play(song, order));
+        return int32_t(!song || !engine.player.Play(song, order, engine.live.Chord()));
     });
 }
 
@@ -56,14 +56,15 @@ int32_t StopPlaying(void) {
 
 int32_t IsPlaying(void) {
     return Export("IsPlaying", [](CZephSeq& engine) {
-        engine.player.Follow();
-        return int32_t(engine.transport.IsPlaying());
+        const bool isPlaying = engine.transport.IsPlaying();  // asked first: when it has ended, all is recorded
+        engine.Follow();
+        return int32_t(isPlaying);
     });
 }
 
 int64_t GetSeqPlayTime(void) {
     return Export("GetSeqPlayTime", [](CZephSeq& engine) {
-        engine.player.Follow();
+        engine.Follow();
         return engine.transport.Position();
     });
 }

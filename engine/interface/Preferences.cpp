@@ -104,6 +104,7 @@ void SetPrefLiveControl(int32_t method, int32_t chordChannel, int32_t highestCho
         engine.preferences.SetLiveControl({method, chordChannel, highestChordKey, bassChannel, split, programVoice,
                                            confirmRestart, touchVariations, surface, surfaceChannel, activation,
                                            buttons, fixation});
+        engine.live.PreferencesChanged();
     });
 }
 

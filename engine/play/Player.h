@@ -31,6 +31,7 @@ public:
     bool Play(std::shared_ptr<const CMidiSequence> song, const PlayOrder& order, const CChord& chord = {});
     void Stop() noexcept;
     bool IsPlaying() const noexcept { return playing_; }
+    bool PlaysHalfTempo() const noexcept { return playing_ && order_.halfTempo; }
 
     /// To be called often while something plays: goes on with the song as it is now, over this chord.
     void Follow(const CChord& chord = {});

@@ -1,0 +1,143 @@
+#include "live/LiveRecorder.h"
+
+#include <algorithm>
+#include <ctime>
+#include <mutex>
+#include <utility>
+
+namespace {
+
+constexpr size_t room = 1 << 16;  // messages between two looks of the program, which come every few milliseconds
+constexpr int32_t firstSlot = 11, slots = 39;
+constexpr int32_t ticksPerQuarter = 480;
+constexpr int32_t noteOff = 128, noteOn = 144, signatureEvent = 88;
+
+int32_t Moved(int32_t note, int32_t semitones) { return note < 0 ? note : ((note + semitones) % 12 + 12) % 12; }
+
+/// A file's name without folder and extension.
+std::string_view Stem(std::string_view path) {
+    path = path.substr(path.rfind('/') + 1);
+    return path.substr(0, path.rfind('.'));
+}
+
+}  // namespace
+
+void CLiveRecorder::SetOn(bool on) {
+    if (on) {
+        const std::lock_guard lock(lock_);
+        entries_.reserve(room);
+        taken_.reserve(room);
+    }
+    on_ = on;
+}
+
+std::vector<CLiveRecorder::Recording> CLiveRecorder::Collect(
+    const std::function<std::shared_ptr<CMidiSequence>()>& newSong) {
+    std::vector<Recording> finished;
+    taken_.clear();
+    {
+        const std::lock_guard lock(lock_);
+        taken_.swap(entries_);
+    }
+    for (const Entry& entry : taken_) {
+        if (entry.status == beginning) {
+            song_ = newSong();
+            Open(entry);
+        } else if (entry.status != ending) {
+            Write(entry);
+        } else {
+            EndNotes(entry.tick);
+            song_->PairNotes();
+            song_->SetBatch(false);
+            song_->SetChanged(false);
+            finished.push_back({firstSlot + ++count_ % slots, std::move(song_)});
+        }
+    }
+    return finished;
+}
+
+void CLiveRecorder::Begin(const LiveStyle& style, int32_t part) {
+    if (!on_) return;
+    records_ = true;
+    Add({0, beginning, parts_.transport.Tempo(), melody_.Voice(), 0, &style});
+    Add({0, StyleEvent, 0, 0, 0, &style});
+    Part(style, part);
+    Voice(melody_.Voice());
+    AddInstruments();
+}
+
+void CLiveRecorder::End() {
+    Add(ending);
+    records_ = false;
+}
+
+void CLiveRecorder::Style(const LiveStyle& style) {
+    const TimeSignature signature = style.style->SignatureAt(0);
+    Add(signatureEvent, signature.numerator, signature.denominator);
+    Add({here, StyleEvent, 0, 0, 0, &style});
+}
+
+void CLiveRecorder::Part(const LiveStyle& style, int32_t part) { Add({here, VariationEvent, part, 0, 0, &style}); }
+
+void CLiveRecorder::Chord(const CChord& chord, int32_t tick) {
+    const int32_t moved = state_.transposition;  // as the notes are
+    Add({tick, ChordEvent, Moved(chord.root, moved), chord.type, Moved(chord.bass, moved), nullptr});
+}
+
+void CLiveRecorder::Add(Entry entry) {
+    if (!records_) return;
+    if (entry.tick == here) entry.tick = int32_t(parts_.transport.Position() / 1000);
+    const size_t kept = entry.status == ending || entry.status == beginning ? 0 : 16;  // room for ends and beginnings
+    const std::lock_guard lock(lock_);
+    if (entries_.size() + kept < entries_.capacity()) entries_.push_back(entry);
+}
+
+/// What the channels were set to before the recording began.
+void CLiveRecorder::AddInstruments() {
+    for (int32_t channel = 0; channel < 16; ++channel)
+        parts_.port.State(channel).Complete(
+            {}, [&](int32_t kind, int32_t data1, int32_t data2) { Add(kind | channel, data1, data2); });
+}
+
+void CLiveRecorder::Open(const Entry& entry) {
+    const std::time_t now = std::time(nullptr);
+    std::tm local{};
+    localtime_r(&now, &local);
+    std::array<char, 32> date{};
+    std::strftime(date.data(), date.size(), "%Y-%m-%d %H:%M:%S", &local);
+    song_->name =
+        std::string(date.data()) + " " + std::string(Stem(entry.style->path)) + " " + melody_.VoiceName(entry.value2);
+    song_->SetBatch(true);
+    song_->SetSignature(entry.style->style->SignatureAt(0), ticksPerQuarter);
+    song_->SetTempo(entry.value1);
+    sounding_ = {};
+}
+
+void CLiveRecorder::Write(const Entry& entry) {
+    CMidiEvent event{.ticks = entry.tick,
+                     .value1 = entry.value1,
+                     .value2 = entry.value2,
+                     .value3 = entry.value3,
+                     .status = int16_t(entry.status),
+                     .track = -1};
+    const int32_t kind = entry.status & 0xF0;
+    if (entry.status >= noteOff && kind <= noteOn) {
+        const bool on = kind == noteOn && entry.value2 > 0;
+        if (!on) event.status = int16_t(noteOff | (entry.status & 15));
+        sounding_[size_t(entry.status & 15)][size_t(entry.value1)] = on;
+    }
+    if (entry.status == StyleEvent) {
+        song_->Add(event, entry.style->path);
+    } else if (entry.status == VariationEvent) {
+        event.value1 = 0;
+        song_->Add(event, entry.style->style->Part(entry.value1).name);
+    } else {
+        song_->Add(event);
+    }
+}
+
+void CLiveRecorder::EndNotes(int32_t tick) {
+    for (int32_t channel = 0; channel < 16; ++channel)
+        for (int32_t key = 0; key < 128; ++key)
+            if (sounding_[size_t(channel)][size_t(key)]) Write({tick, noteOff | channel, key, 0, 0, nullptr});
+}

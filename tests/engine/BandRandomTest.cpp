@@ -1,0 +1,143 @@
+#include <cstdlib>
+#include <random>
+
+#include "Band.h"
+
+namespace {
+
+constexpr int32_t pad = 12, bass = 10;
+
+/// Listens to everything that is sent. Notes must end, and the patterns must keep to the chord.
+class Listener {
+public:
+    /// `before` may still sound for a moment.
+    void Listen(const CChord& before, const CChord& now, int32_t transposition, const std::string& what) {
+        for (const SentMessage& message : TakeSent()) {
+            log += std::to_string((message.time - start + 500) / 1000) + " " + message.bytes + "\n";
+            const int32_t status = std::stoi(message.bytes.substr(0, 2), nullptr, 16), channel = status & 15;
+            if (status >= 0xA0) continue;
+            const int32_t key = std::stoi(message.bytes.substr(3, 2), nullptr, 16);
+            bool& sounds = sounding[size_t(channel)][size_t(key)];
+            const bool on = status >= 0x90;
+            EXPECT_FALSE(on && sounds) << "struck twice: " << channel << " " << key << " after " << what;
+            sounds = on;
+            if (!on || (channel != pad && channel != bass)) continue;
+            const int32_t tone = (key - transposition % 12 + 12) % 12;
+            EXPECT_TRUE(Belongs(channel, tone, before) || Belongs(channel, tone, now))
+                << "channel " << channel << ", " << RootName(tone) << " over " << now.Name() << " after " << what;
+        }
+    }
+
+    int32_t Sounding() const {
+        int32_t count = 0;
+        for (const auto& channel : sounding)
+            for (const bool sounds : channel) count += sounds;
+        return count;
+    }
+
+    std::string log;
+
+private:
+    static bool Belongs(int32_t channel, int32_t tone, const CChord& chord) {
+        if (channel == bass) return tone == chord.root || tone == chord.bass;
+        for (const int32_t chordTone : chord.Tones())
+            if ((chord.root + chordTone) % 12 == tone) return true;
+        return false;
+    }
+
+    std::array<std::array<bool, 128>, 16> sounding{};
+    int64_t start = Clock::Now() / 1000;
+};
+
+struct RandomBand : Band {
+    /// The band from its beginning, with a preset for each of two style files on keys 100 and 101.
+    static void Begin() {
+        ObjectsInit(1);
+        MidiPortSetMidiInOpen(0, 1);
+        SetWindow(4);
+        Load(0, TestStyle(), "/styles/Test.sty");
+        for (const int32_t key : {100, 101}) {
+            LiveSetKeyAction(key, 6, 0, 0, 0, 0, 0, 0, "", "", 0, 0, "", "");
+            LiveSetPreset(key, 0, key == 100 ? "Test.sty" : "Other.sty", nullptr, 0, "Main B", key, 5, 6, 7, 8, 3, 0,
+                          80, 1, 90, 0, 100, 0, 70, 100, 100, 0, "", 0, 0, "", 60, 0);
+        }
+        TakeSent();
+    }
+
+    /// Plays like somebody who tries everything. The messages, with their times in milliseconds.
+    std::string Play(uint32_t seed, int32_t actions) {
+        std::minstd_rand random(seed);
+        const auto up = [&](int32_t end) { return int32_t(random() >> 4) % end; };
+        Listener listener;
+        std::array<bool, 128> down{};
+        CChord chord;
+        for (int32_t i = 0; i < actions && !HasFailure(); ++i) {
+            const std::string what = Act(up, down);
+            for (const int32_t time : {30, up(700)}) {  // a grip takes its time
+                const CChord before = chord;
+                Wait(time);
+                chord = zephSeq->live.Chord();
+                listener.Listen(before, chord, zephSeq->live.Transposition(), what);
+            }
+        }
+        for (int32_t key = 0; key < 128; ++key)
+            if (down[size_t(key)]) Key(key, 0);
+        StopPlaying();
+        Wait(20);
+        listener.Listen(cMajor, cMajor, 0, "the end");
+        EXPECT_EQ(listener.Sounding(), 0);
+        return listener.log;
+    }
+
+    std::string Act(const std::function<int32_t(int32_t)>& up, std::array<bool, 128>& down) {
+        const auto named = [](const char* what, int32_t number) { return what + std::to_string(number); };
+        const int32_t kind = up(16);
+        if (kind < 4) {
+            const CChord chord{up(12), up(CChord::types), up(3) ? -1 : up(12)};
+            Chord(chord);
+            return chord.Name();
+        }
+        if (kind < 7) {
+            const int32_t key = 36 + up(48);
+            bool& isDown = down[size_t(key)];
+            isDown = !isDown;
+            Key(key, isDown ? 1 + up(127) : 0);
+            return named("key ", key);
+        }
+        if (kind < 13) {
+            const int32_t function = up(79);
+            if (function != 66 && function != 67) Function(function);  // these would take the next key
+            return named("function ", function);
+        }
+        if (kind == 13) {
+            const int32_t slot = zephSeq->live.SlotForStyle();
+            if (slot >= 0) Load(slot, TestStyle(60 + up(120)), up(2) ? "/styles/Test.sty" : "/styles/Other.sty");
+            return named("style in ", slot);
+        }
+        if (kind == 14) {
+            const int32_t key = 100 + up(2);
+            LiveDoKeyAction(0, key, 0, nullptr, nullptr, 0, nullptr, 0, nullptr);
+            return named("preset ", key);
+        }
+        SetVoice(up(60));
+        return "voice";
+    }
+};
+
+}  // namespace
+
+// LIVE_ACTIONS and LIVE_SEED play longer, and something else.
+TEST_F(RandomBand, NeverHangsAndRepeatsItself) {
+    const auto setting = [](const char* name, int32_t usual) {
+        const char* value = std::getenv(name);
+        return value ? std::atoi(value) : usual;
+    };
+    const int32_t actions = setting("LIVE_ACTIONS", 300), seed = setting("LIVE_SEED", 1);
+    std::string first;
+    for (const bool again : {false, true}) {
+        Begin();
+        const std::string heard = Play(uint32_t(seed), actions);
+        EXPECT_TRUE(!again || heard == first) << "the same actions, other messages";
+        first = heard;
+    }
+}
