@@ -1,0 +1,116 @@
+// How long the band takes to follow a chord, through real ports on a JACK server without sound hardware: from the last
+// key at the MIDI input to the first new note at another program, less the time that a grip is given to settle.
+// ChordLatency [chords]: 500.
+
+#include <algorithm>
+#include <chrono>
+#include <cstdio>
+#include <cstring>
+
+#include "../tests/engine/JackSession.h"
+#include "../tests/engine/TestStyle.h"
+#include "interface/ZephSeq.h"
+
+namespace {
+
+constexpr double settling = 20;  // milliseconds
+constexpr uint8_t padOn = 0x90 + 12;
+
+/// A program beside the engine that presses chords.
+class JackKeyboard {
+public:
+    JackKeyboard() : client_(jack_client_open("keyboard", JackNoStartServer, nullptr)) {
+        port_ = jack_port_register(client_, "keys", JACK_DEFAULT_MIDI_TYPE, JackPortIsOutput, 0);
+        jack_set_process_callback(
+            client_,
+            [](jack_nframes_t frames, void* self) {
+                static_cast<JackKeyboard*>(self)->Process(frames);
+                return 0;
+            },
+            this);
+        jack_activate(client_);
+    }
+    ~JackKeyboard() { jack_client_close(client_); }
+
+    /// Lets go of the old keys and presses three new ones together. Returns when, in milliseconds on the server's
+    /// clock.
+    double Press(const std::array<uint8_t, 3>& keys) {
+        next_ = keys;
+        waits_ = true;
+        while (waits_) std::this_thread::sleep_for(std::chrono::microseconds(100));
+        return time_;
+    }
+
+private:
+    void Process(jack_nframes_t frames) {
+        void* const buffer = jack_port_get_buffer(port_, frames);
+        jack_midi_clear_buffer(buffer);
+        if (!waits_) return;
+        const auto send = [&](uint8_t key, uint8_t velocity) {
+            const uint8_t message[] = {0x90, key, velocity};
+            jack_midi_event_write(buffer, 0, message, sizeof message);
+        };
+        for (const uint8_t key : held_) send(key, 0);
+        for (const uint8_t key : next_) send(key, 90);
+        held_ = next_;
+        time_ = double(jack_frames_to_time(client_, jack_last_frame_time(client_))) / 1000;
+        waits_ = false;
+    }
+
+    jack_client_t* client_;
+    jack_port_t* port_;
+    std::array<uint8_t, 3> held_{}, next_{};
+    std::atomic<bool> waits_{false};
+    double time_ = 0;
+};
+
+int32_t PortNamed(int32_t (*nameOf)(int32_t*, char*, int32_t), const char* wanted) {
+    char name[200];
+    for (int32_t i = 0;; ++i) {
+        int32_t port = i;
+        nameOf(&port, name, sizeof name);
+        if (port < 0 || !std::strcmp(name, wanted)) return port;
+    }
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
+    const int32_t chords = count > 1 ? std::atoi(arguments[1]) : 500;
+    JackSession server;
+    JackListener listener;
+    if (!listener.IsOpen()) return 1;
+    JackKeyboard keyboard;
+    ObjectsInit(1);
+    const int32_t destination = PortNamed(MidiPortGetNameDest, "listener:midi");
+    for (int32_t channel = 0; channel < 16; ++channel) MidiPortSetChannelDevice(channel, destination);
+    MidiPortSetMidiInOpen(PortNamed(MidiPortGetNameSource, "keyboard:keys"), 1);
+    SetWindow(4);
+    zephSeq->styles[0] = TestStyle();
+    zephSeq->live.StyleLoaded(0, "Test.sty");
+    listener.Expect(size_t(chords) * 100 + 1000);
+
+    std::vector<double> delays;
+    for (int32_t i = 0; i < chords; ++i) {
+        while (zephSeq->live.Place().tick > 1600)  // a chord just ahead of a bar line is heard with the new bar
+            std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        const size_t before = listener.Count();
+        const double pressed =
+            keyboard.Press(i % 2 ? std::array<uint8_t, 3>{41, 45, 48} : std::array<uint8_t, 3>{36, 40, 43});
+        std::this_thread::sleep_for(std::chrono::milliseconds(60 + i * 7 % 90));
+        for (size_t message = before; message < listener.Count(); ++message) {
+            const JackListener::Arrival& arrival = listener[message];
+            if (arrival.bytes[0] != padOn || arrival.time < pressed + settling / 2)
+                continue;  // a note of the old chord
+            delays.push_back(arrival.time - pressed - settling);
+            break;
+        }
+    }
+    ObjectsClose();
+    if (delays.empty()) return 1;
+    std::sort(delays.begin(), delays.end());
+    std::printf("%zu of %d chords were followed; milliseconds beyond the settling time:\n", delays.size(), chords);
+    for (const int32_t percent : {50, 90, 99, 100})
+        std::printf("  %3d %%: %.3f\n", percent,
+                    delays[std::min(delays.size() - 1, delays.size() * size_t(percent) / 100)]);
+}
