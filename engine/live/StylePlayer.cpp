@@ -53,9 +53,8 @@ void CStylePlayer::SetStyle(const LiveStyle& style, When when) {
 void CStylePlayer::Refresh(const LiveStyle& style) {
     if (next_ && next_->slot == style.slot) {
         next_ = &style;
-    } else if (style_ && style_->slot == style.slot) {
-        style_ = &style;
-        sections_.SetStyle(*style.style);
+    } else if (!style_ || style_->slot == style.slot) {
+        Take(style);
         if (running_) SendControlData();
     }
 }
@@ -67,12 +66,16 @@ void CStylePlayer::SendControlData() {
     melody_.SetVoice(melody_.Voice());
 }
 
-void CStylePlayer::Activate(const LiveStyle& style) {
+void CStylePlayer::Take(const LiveStyle& style) {
     style_ = &style;
     sections_.SetStyle(*style.style);
     const TimeSignature signature = style.style->SignatureAt(0);
     barTicks_ = int64_t{signature.numerator} * 4 * quarter / signature.denominator;
     state_.dashboardChanged = true;
+}
+
+void CStylePlayer::Activate(const LiveStyle& style) {
+    Take(style);
     SendControlData();
     recorder_.Style(style);
     styleBegan_();
@@ -218,7 +221,6 @@ void CStylePlayer::SelectPart(int32_t part) {
 /// What is asked for right behind a bar line counts as asked for ahead of it, and a fill begins at once if there is
 /// time.
 void CStylePlayer::PlanEntry() {
-    state_.dashboardChanged = true;
     if (!running_ || !begun_ || sections_.Waiting() == Sections::none) return;
     const double beat = BeatTicks();
     const double place = parts_.transport.TickAt(Clock::Now()) - double(barStart_);

@@ -46,8 +46,10 @@ public:
     /// Asks for another part, with a function that calls the sections.
     template <class Ask>
     void AskFor(Ask ask) {
+        const int32_t waited = sections_.Waiting();
         ask(sections_);
-        PlanEntry();
+        if (sections_.Waiting() != waited) PlanEntry();
+        state_.dashboardChanged = true;
     }
     void SelectPart(int32_t part);  ///< at once
     const Sections& Parts() const { return sections_; }
@@ -84,6 +86,7 @@ private:
     void AwaitChord(int64_t now);
     void TakeChord(int64_t now, int64_t tick);
 
+    void Take(const LiveStyle& style);
     void Activate(const LiveStyle& style);
     void PlanEntry();
     void EnterOnTheWay(int64_t tick);

@@ -120,6 +120,21 @@ TEST_F(Band, StopsPausesAndGoesOn) {
     EXPECT_EQ(IsPlaying(), 1);
 }
 
+TEST_F(Band, LeavesNoPedalDownAndNoWheelBent) {
+    auto style = TestStyle();
+    const int32_t start = style->FirstTick(style->PartNamed("Main A"));
+    style->Add({.ticks = start + 100, .value1 = 64, .value2 = 127, .status = 0xBC});
+    style->Add({.ticks = start + 100, .value1 = 0, .value2 = 90, .status = 0xEC});
+    Load(1, style, "/styles/Pedal.sty");
+    Chord(cMajor);
+    Wait(200);
+    EXPECT_EQ(zephSeq->port.State(12).values[64], 127);
+    StopPlaying();
+    Wait(5);
+    EXPECT_EQ(zephSeq->port.State(12).values[64], 0);
+    EXPECT_EQ(zephSeq->port.State(12).values[ChannelState::wheel], ChannelState::centre);
+}
+
 TEST_F(Band, PresetsWaitForTheirStyle) {
     const auto setPreset = [](int32_t key, const char* path, int32_t voice) {
         constexpr int32_t unset = -1000;
