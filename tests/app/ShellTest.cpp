@@ -176,6 +176,20 @@ TEST_F(MainWindows, ReleaseTheirKeysWhenSomebodyTypesOrAnotherWindowComes) {
     window->CloseForReopening();
 }
 
+TEST_F(MainWindows, OneOpensInEveryEditionAndEndsWithTheProgram) {
+    const Command live("WindowLive", TestWindow::Open);
+    App& app = App::Instance();
+    for (const int32_t edition : {1, 3, 4}) {
+        ASSERT_TRUE(app.Open(edition));
+        EXPECT_EQ(windowsOpenCount, 1);
+        QEvent quit(QEvent::Quit);
+        QCoreApplication::sendEvent(&app, &quit);
+        EXPECT_EQ(windowsOpenCount, 0);
+        app.Close();
+        bClosing = false;
+    }
+}
+
 TEST(Log, KeepsEveryLineInOrder) {
     const QTemporaryDir folder;
     OpenLog(folder.path());
