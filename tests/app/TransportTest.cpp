@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "ZephTest.h"
+#include "platform/Controls.h"
 #include "shared/Engine.h"
 #include "shared/Log.h"
 #include "shared/MainWindows.h"
@@ -43,6 +44,7 @@ struct View : MainWindow {
         for (const auto& [key, down] : changes.pianoKeys) told += QString(down ? "+%1 " : "-%1 ").arg(key);
         if (changes.controllers[2][1]) told += "volume ";
     }
+    void SongStarts(int32_t fromBar) override { told += QString("start at %1 ").arg(fromBar); }
     void SongEnded() override { told += "end"; }
     QString told;
     bool broken = false;
@@ -84,6 +86,42 @@ TEST_F(Transport, ViewsFollowASongToItsEnd) {
     EXPECT_EQ(view.told, "+39 1:01 -39 1:02 1:03 1:04 volume 2:01 2:02 2:03 2:04 end");
     EXPECT_FALSE(bSequencerPlaying || SequencerPlay.Enabled);
     EXPECT_EQ(playbar, 0);
+}
+
+TEST_F(Transport, APlayButtonPlaysAndStops) {
+    View view;
+    WriteSong();
+    view.told.clear();
+    GlobalStuff::SetWindow(1);
+    PushButton button("Play");
+    PlayButtonAction(button, 2, 0, false, false);
+    Play(30);
+    EXPECT_EQ(view.told, "start at 2 -39 volume 2:01 ");
+    PlayButtonAction(button, 1, 0, false, false);  // something plays already
+    button.SetCaption("Stop");
+    PlayButtonAction(button, 1, 0, false, false);
+    EXPECT_EQ(view.told, "start at 2 -39 volume 2:01 end");
+    EXPECT_EQ(Engine(IsPlaying)(), 0);
+}
+
+TEST_F(Transport, ARecordingThatEndsByItselfIsKept) {
+    View view;
+    WriteSong();
+    GlobalStuff::SetWindow(1);
+    Engine(MidiPortSetMidiInOpen)(0, 1);
+    PlayButtonAction(PushButton("Play"), 1, 1, false, false, 1);
+    Play(500);
+    const uint8_t press[] = {0x90, 64, 100};
+    const uint8_t release[] = {0x80, 64, 0};
+    Engine(ZephTestReceive)(0, press, sizeof press);
+    Play(300);
+    Engine(ZephTestReceive)(0, release, sizeof release);
+    Play(5000);
+    EXPECT_FALSE(SequencerRecording || bSequencerPlaying);
+    int32_t id = 0, status = 0, note = 0;
+    do Engine(SmfGetNextEvent)(0, &id, nullptr, &status, &note, nullptr, nullptr);
+    while (id >= 100 && note != 64);
+    EXPECT_EQ(status, 144);
 }
 
 TEST_F(Transport, AStopEndsTheSongEvenIfAViewFails) {
