@@ -49,6 +49,7 @@ void StyleLoad(int32_t* slot, const uint8_t* data, int32_t size, int32_t seqSlot
         engine.PutStyle(used, style);
         *slot = used;
         if (used < 2) engine.UseLiveStyle(used, name ? name : "");
+        if (wanted == -2) engine.live.PlayStyles();
         CMidiSequence* song = seqSlot < 100 ? engine.Edit(seqSlot) : nullptr;
         if (seqSlot < 0) return;
         if (song && song->Holds(eventId)) return song->SetStyle(eventId, style);
@@ -127,7 +128,7 @@ void StyleFinish(int32_t slot) {
         CStyle* style = engine.EditStyle(slot);
         if (!style) return;
         style->Finish();
-        if (slot == engine.activeStyle && !engine.transport.IsPlaying()) engine.transport.SetTempo(style->tempo);
+        if (slot == engine.live.ActiveStyle() && !engine.transport.IsPlaying()) engine.transport.SetTempo(style->tempo);
     });
 }
 

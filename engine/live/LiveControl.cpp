@@ -48,12 +48,15 @@ void CLiveControl::StyleLoaded(int32_t slot, std::string_view path) {
     if (style) player_.SetStyle(*style, CStylePlayer::When::NextBar);
 }
 
-int32_t CLiveControl::SlotForStyle() {
+int32_t CLiveControl::SlotForStyle() const {
     const std::lock_guard lock(state_.lock);
-    const int32_t active = player_.Style() ? player_.Style()->slot : 0;
     if (player_.Style() != player_.NextStyle()) return -1;
+    return player_.Style() && player_.Style()->slot == 1 ? 0 : 1;
+}
+
+void CLiveControl::PlayStyles() {
+    const std::lock_guard lock(state_.lock);
     state_.fileType = LiveState::Style;
-    return active == 0 ? 1 : 0;
 }
 
 void CLiveControl::SwitchStyle(int32_t slot) {

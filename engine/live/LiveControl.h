@@ -35,9 +35,10 @@ public:
 
     /// A new style has come into a live slot. It becomes active at once, or with the next bar of the one that plays.
     void StyleLoaded(int32_t slot, std::string_view path);
-    int32_t SlotForStyle();          ///< the one for the next style; -1 while the last one waits for its bar
+    int32_t SlotForStyle() const;    ///< the one that isn't active; -1 while a style waits for its bar
     void SwitchStyle(int32_t slot);  ///< at once
     int32_t ActiveStyle() const;
+    void PlayStyles();  ///< and no longer songs
     int32_t CurrentPart() const;
     void SelectPart(int32_t part);
     void SendControlData();

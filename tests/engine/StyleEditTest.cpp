@@ -388,8 +388,11 @@ TEST_F(StyleEdits, LoadStylesIntoTheirSlots) {
     EXPECT_EQ(UndoName(), "");
     for (const int32_t slot : {2, 9, 50, 51, 98, 100, -3}) EXPECT_EQ(load(slot, whole), -1);
     EXPECT_EQ(load(-2, whole), 0);  // 1 was active
-    zephSeq->nextStyle = 1;
-    EXPECT_EQ(load(-2, whole), -2);
+    LiveSetChord(0, 0, -1);
+    EXPECT_EQ(load(-2, whole), 1);
+    EXPECT_EQ(load(-2, whole), -2) << "a style waits for its bar";
+    StopPlaying();
+    while (IsPlaying()) Clock::SleepUntil(Clock::Now() + 1'000'000);
 
     StyleClear(10);
     EXPECT_EQ(load(-1, whole, event), 10);
