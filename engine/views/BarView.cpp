@@ -1,0 +1,30 @@
+#include "views/BarView.h"
+
+#include <algorithm>
+
+#include "sequence/MidiSequence.h"
+
+std::vector<BarElement> BarView(const CMidiSequence& sequence, int32_t firstBar, int32_t numberOfBars) {
+    constexpr size_t drums = 9;
+    std::vector<int32_t> bars;  // the first tick of each and of the one behind them
+    for (int32_t bar = 0; bar <= numberOfBars; ++bar) bars.push_back(sequence.BarStart(firstBar + bar));
+    if (bars.size() < 2) return {};
+
+    std::vector<BarElement> elements((bars.size() - 1) * 16);
+    size_t column = 0;
+    for (int32_t id = sequence.First(); id && sequence.At(id).ticks < bars.back(); id = sequence.Next(id)) {
+        const CMidiEvent& event = sequence.At(id);
+        if (!IsChannelMessage(event.status)) continue;
+        while (event.ticks >= bars[column + 1]) ++column;
+        const size_t channel = event.status & 15;
+        if ((event.status & 0xF0) == 192 && channel != drums)
+            elements[column * 16 + channel].instrument = ProgramName(event.value1);
+        if (!IsNoteOn(event.status) || event.value2 == 0) continue;
+        const int32_t end = event.partner ? sequence.At(event.partner).ticks : event.ticks;
+        if (event.ticks >= bars[column]) elements[column * 16 + channel].hasNotes = true;
+        for (size_t bar = column; bar + 1 < bars.size() && bars[bar] < end; ++bar)
+            elements[bar * 16 + channel].hasNotes = true;
+    }
+    elements[drums].instrument = "Drums";
+    return elements;
+}
