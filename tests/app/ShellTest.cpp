@@ -7,6 +7,7 @@
 #include <QMenuBar>
 #include <QTemporaryDir>
 #include <QTest>
+#include <QTimer>
 
 #include "shared/Command.h"
 #include "shared/Log.h"
@@ -182,8 +183,8 @@ TEST_F(MainWindows, OneOpensInEveryEditionAndEndsWithTheProgram) {
     for (const int32_t edition : {1, 3, 4}) {
         ASSERT_TRUE(app.Open(edition));
         EXPECT_EQ(windowsOpenCount, 1);
-        QEvent quit(QEvent::Quit);
-        QCoreApplication::sendEvent(&app, &quit);
+        QTimer::singleShot(0, &app, [] { Command::Find("FileQuit")->Run(); });
+        EXPECT_EQ(App::exec(), 0);
         EXPECT_EQ(windowsOpenCount, 0);
         app.Close();
         bClosing = false;
