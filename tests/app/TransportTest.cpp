@@ -1,11 +1,15 @@
 #include <gtest/gtest.h>
 
+#include <QTimer>
+
 #include "ZephTest.h"
 #include "platform/Controls.h"
+#include "shared/Command.h"
 #include "shared/Engine.h"
 #include "shared/Log.h"
 #include "shared/MainWindows.h"
 #include "shared/Transport.h"
+#include "shell/App.h"
 
 using namespace GlobalStuff;
 
@@ -136,6 +140,30 @@ TEST_F(Transport, AStopEndsTheSongEvenIfAViewFails) {
     EXPECT_EQ(Engine(IsPlaying)(), 0);
     EXPECT_TRUE(view.told.endsWith("end"));
     EXPECT_LT(waited, 50);
+}
+
+TEST_F(Transport, EveryMenuCommandEndsOrLeavesASongThatCanBeStopped) {
+    QTimer closer;  // whatever a command asks is cancelled
+    closer.callOnTimeout([] {
+        if (QWidget* question = QApplication::activeModalWidget()) question->close();
+    });
+    closer.start(1);
+    for (const QString& item : App::Instance().Menus.ItemNames()) {
+        if (item == "FileQuit" || item.startsWith("Help")) continue;
+        for (int32_t window = 1; window <= 11; ++window) {
+            CurrentWindow = window;
+            const Command* command = Command::Find(item);
+            if (!command) continue;
+            WriteSong();
+            PlayButtonAction(PushButton("Play"), 1, 1, true, false);
+            Play(100);
+            waited = 0;
+            command->Run();
+            StopPlayingAndWait();
+            EXPECT_LT(waited, 50) << item.toStdString() << " in window " << window;
+            EXPECT_FALSE(Engine(IsPlaying)() || bSequencerPlaying);
+        }
+    }
 }
 
 TEST_F(Transport, StopLetsFollowersFinishAndEndsAPause) {
