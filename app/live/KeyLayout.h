@@ -16,7 +16,7 @@ public:
     }
 
     /// Of all texts, in pixels.
-    int TextSize() const { return std::min(HPos(13), VPos(13)); }
+    int TextSize() const { return std::max(1, std::min(HPos(13), VPos(13))); }
 
 private:
     static int Scaled(int value, int window, int design) {

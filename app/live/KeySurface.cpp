@@ -55,7 +55,7 @@ void DrawKey(QPainter& painter, const CShape& shape) {
 QRect ActionRoom(const CShape& shape) {
     const QRect& key = shape.Key;
     const int top = shape.Text.top();
-    const int side = std::max(3, key.width() / 20);
+    const int side = std::max(3, key.width() / 24);
     return {key.x() + side, top, key.width() - 2 * side, key.bottom() - key.height() / 20 - top};
 }
 
@@ -72,8 +72,11 @@ void KeySurface::SetKeys(int LiveUItype, int LiveUIbuttons) {
 
 void KeySurface::SetLabels(const std::array<KeyLabel, 78>& labels) {
     if (labels_ == labels) return;
-    labels_ = labels;
-    FitActions();
+    for (size_t i = 0; i < labels.size(); ++i) {
+        const bool sameAction = labels_[i].KeyText == labels[i].KeyText;
+        labels_[i] = labels[i];
+        if (!sameAction) FitAction(i);
+    }
     Refresh();
 }
 
@@ -92,16 +95,14 @@ void KeySurface::SetBeat(int beat) {
 void KeySurface::LayOut() {
     shapes_ = LayOutKeys(LiveUItype_, LiveUIbuttons_, Scale());
     stage_ = QPixmap();
-    FitActions();
+    for (size_t i = 0; i < shapes_.size(); ++i) FitAction(i);
 }
 
-void KeySurface::FitActions() {
+void KeySurface::FitAction(size_t shape) {
     QFont font = this->font();
     font.setBold(true);
-    for (size_t i = 0; i < shapes_.size(); ++i) {
-        font.setPixelSize(shapes_[i].TextSize);
-        actions_[i] = FittedText(labels_[i].KeyText, font, ActionRoom(shapes_[i]).size());
-    }
+    font.setPixelSize(shapes_[shape].TextSize);
+    actions_[shape] = FittedText(labels_[shape].KeyText, font, ActionRoom(shapes_[shape]).size());
 }
 
 void KeySurface::DrawStage() {
@@ -160,16 +161,16 @@ void KeySurface::resizeEvent(QResizeEvent* event) {
     emit LaidOut();
 }
 
-int KeySurface::ShapeAt(QPoint point) const {
+int KeySurface::ShapeAt(QPoint point, bool available) const {
     for (int i = 77; i >= 0; --i) {
         const CShape& shape = shapes_[static_cast<size_t>(i)];
-        if (shape.IsAvailable && shape.Key.adjusted(0, 0, 1, 1).contains(point)) return i;
+        if (shape.IsAvailable >= available && shape.Key.adjusted(0, 0, 1, 1).contains(point)) return i;
     }
     return -1;
 }
 
 void KeySurface::mousePressEvent(QMouseEvent* event) {
-    const int shape = ShapeAt(event->position().toPoint());
+    const int shape = ShapeAt(event->position().toPoint(), true);
     if (MouseDownKey_ >= 0 || shape < 0) return;
     const int key = ShapeToKey(shape, LiveUItype_, LiveUIbuttons_);
     if (event->button() == Qt::RightButton) return emit MenuWanted(key);
@@ -192,7 +193,7 @@ void KeySurface::hideEvent(QHideEvent*) { ReleaseKey(); }
 bool KeySurface::event(QEvent* event) {
     if (event->type() != QEvent::ToolTip) return Canvas::event(event);
     const auto* help = static_cast<QHelpEvent*>(event);
-    const int shape = ShapeAt(help->pos());
+    const int shape = ShapeAt(help->pos(), false);
     if (shape < 0) return false;
     QToolTip::showText(help->globalPos(), HelpTag(labels_[static_cast<size_t>(shape)].HelpTag), this,
                        shapes_[static_cast<size_t>(shape)].Key);

@@ -58,10 +58,10 @@ protected:
 
 private:
     void LayOut();
-    void FitActions();
+    void FitAction(size_t shape);
     void DrawStage();
     void DrawArea(const QRect& area);
-    int ShapeAt(QPoint point) const;
+    int ShapeAt(QPoint point, bool available) const;
 
     int LiveUItype_ = 0;
     int LiveUIbuttons_ = 0;

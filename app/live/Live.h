@@ -1,0 +1,67 @@
+#pragma once
+
+#include <bitset>
+
+#include "live/KeySurface.h"
+#include "live/LiveKeys.h"
+#include "live/StyleBrowser.h"
+#include "platform/Controls.h"
+#include "shared/MainWindows.h"
+#include "shared/Transport.h"
+
+/// The performance screen: keys that play the band, what it does at the moment, and styles or lyrics.
+class Live final : public MainWindow, public OneWindow<Live> {
+    Q_OBJECT
+public:
+    static constexpr int32_t Number = 4;
+
+    Live();
+
+    /// Shows what the engine says about the band, and does what it asks of the lyrics.
+    void DisplayLiveWindow();
+
+    /// Shows what the keys do now, and the lyrics that came with the last preset.
+    void DisplayKeyLabels();
+
+    void Activate(bool back) override;
+    void Deactivate(OrderedWindow* next) override;
+    void KeyChanged(int32_t key, bool down) override;
+    void FollowSong(const SongPosition& position) override;
+    void SongEnded() override;
+
+protected:
+    bool AgreesToClose() override;
+    void Closing() override;
+    void changeEvent(QEvent* event) override;
+    bool eventFilter(QObject* receiver, QEvent* event) override;
+
+private:
+    void LayOut();
+
+    void ShowView();
+    void ShowFile();
+    void LyricsFullSize(bool full);
+    void EndFullSize();
+    void ScrollLyrics(int32_t direction);
+    bool PlayStyle(const QString& file);
+    void Record(bool on);
+
+    void MouseDownContextual(int32_t key);
+    void PlayMidiKey(int32_t key, int32_t release);
+    void ReleaseKeys();
+    void Tick();
+
+    LiveKeys keys_{this};
+    KeySurface* surface_;
+    RadioButtonZeph* optLyricsViewer_;
+    RadioButtonZeph* optStyleBrowser_;
+    CCheckBox* chkRecord_;
+    StyleBrowser* browser_;
+    CTextField* Lyrics_;
+    GlobalStuff::Ticker LiveAction_;
+    bool LyricsIsFullSize_ = false;  // they cover the whole window
+    bool bWasPlaying_ = false;
+    std::bitset<128> midiKeys_;  // down on the MIDI keyboard and played
+
+    inline static bool recording_ = false;  // outlives the window, as the engine's recording does
+};

@@ -1,0 +1,107 @@
+#include "live/LiveKeys.h"
+
+#include <QFileInfo>
+#include <QScopeGuard>
+#include <QTimer>
+
+#include "live/KeyAction.h"
+#include "platform/Guarded.h"
+#include "shared/Channels.h"
+#include "shared/Engine.h"
+#include "shared/Files.h"
+#include "shared/Paths.h"
+#include "shared/SongsAndStyles.h"
+#include "shared/Transport.h"
+#include "shared/Unsaved.h"
+
+namespace {
+
+/// 127 for a code that no key has.
+int32_t KeyOfCode(int32_t code) {
+    for (int32_t key = 0; key < 78; ++key)
+        if (Engine(GetKeyCode)(key) == code) return key;
+    return 127;
+}
+
+void PlaySong(const QString& file) {
+    using namespace GlobalStuff;
+    StopPlayingAndWait();
+    if (!LoadMidiFile(file, 0)) return;
+    InitialMidiFolder = FolderPath(file);
+    OpenedMidiFile = file;
+    LoadSequenceStyles(CurrentSeqId);
+    SequencerSetBar(1);
+    SequencerSendChannels();
+    Engine(SmfPlay)(CurrentSeqId, 0, 0, 0, 0, 0, 0);
+    SequencerPlay.Enabled = true;
+}
+
+}  // namespace
+
+bool GiveStyle(const QString& file) {
+    int32_t slot = -2;
+    if (!GlobalStuff::LoadStyle(file, slot, -1, -1, file)) return false;
+    GlobalStuff::CurrentStyleId = slot;
+    GlobalStuff::OpenedStyleFile = file;
+    GlobalStuff::liveFileType = 0;
+    return true;
+}
+
+void LiveKeys::ProcessKey(int32_t source, int32_t key, int32_t release) {
+    Guarded("Live.ProcessKey", [&] {
+        if (release) {
+            Engine(LiveDoKeyAction)(source, key, 1, &GlobalStuff::liveFileType, nullptr, 0, nullptr, 0, nullptr);
+            return;
+        }
+        const KeyAction action = ReadKeyAction(source == 2 ? KeyOfCode(key) : key);
+        const bool exit = action.type1 == 1 && action.func == 57;
+        if (keepMenu_ > 0 && (action.type1 == 7 || exit || autoReturn_)) return;
+        if (action.type1 == 6) return PressPreset(source, key, action.SelectedKey);
+        if (!Press(source, key)) return;
+        autoReturn_ = action.type1 == 7 && action.autoReturn == 1;
+        emit LabelsChanged();
+    });
+}
+
+bool LiveKeys::Press(int32_t source, int32_t key) {
+    char file[4096] = "";
+    uint8_t saveInfo[4000];
+    int32_t saveInfoLength = 0;
+    return Engine(LiveDoKeyAction)(source, key, 0, &GlobalStuff::liveFileType, file, sizeof file, saveInfo,
+                                   sizeof saveInfo, &saveInfoLength) == 1;
+}
+
+void LiveKeys::PressPreset(int32_t source, int32_t key, int32_t number) {
+    if (opening_) return;
+    int32_t type = 0;
+    char file[4096] = "";
+    Engine(LiveGetPreset)(number, &type, file, sizeof file, nullptr, 0, nullptr, nullptr, nullptr, nullptr, nullptr,
+                          nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr,
+                          nullptr, nullptr, nullptr, 0, nullptr, nullptr, nullptr, 0, nullptr, nullptr);
+    if (!*file) {
+        Press(source, key);
+        autoReturn_ = false;
+        return emit LabelsChanged();
+    }
+    // Opening it may ask the user something, and must not keep the timers waiting.
+    opening_ = true;
+    QTimer::singleShot(0, this, [this, source, key, type, path = QString::fromUtf8(file)] {
+        const auto opened = qScopeGuard([this] { opening_ = false; });
+        Guarded("Live.ProcessKey", [&] { OpenPreset(source, key, type, path); });
+    });
+}
+
+void LiveKeys::OpenPreset(int32_t source, int32_t key, int32_t type, const QString& file) {
+    using namespace GlobalStuff;
+    const bool style = type == 0;
+    if (!QFileInfo(file).isFile()) return TellNotLoaded(style ? "style" : "MIDI file", file, "It doesn't exist.");
+    if (!(style ? MayReplaceStyle() : MayReplaceSong())) return;
+    Press(source, key);
+    autoReturn_ = false;
+    if (style)
+        GiveStyle(file);
+    else
+        PlaySong(file);
+    emit LabelsChanged();
+    emit FileOpened();
+}

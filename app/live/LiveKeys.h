@@ -1,0 +1,42 @@
+#pragma once
+
+#include <QObject>
+#include <cstdint>
+
+#include "platform/Controls.h"
+
+/// Gives the band a style, which it plays from the next bar on. False: it keeps the one it has.
+bool GiveStyle(const QString& file);
+
+/// Plays the keys of the live window: the engine does what a key is for, and this opens the file that a preset names.
+class LiveKeys final : public QObject {
+    Q_OBJECT
+public:
+    using QObject::QObject;
+
+    /// A key goes down, or up with release 1. From source 2, key is a code of the computer keyboard (KeyTable), else
+    /// the key's number in the current menu.
+    void ProcessKey(int32_t source, int32_t key, int32_t release);
+
+    /// While the result lives, no key changes the menu: one of its keys is being given another action.
+    [[nodiscard]] QuietChange KeepMenu() { return QuietChange(keepMenu_); }
+
+    /// The menu has changed otherwise than by a key.
+    void MenuEntered(bool autoReturn) { autoReturn_ = autoReturn; }
+
+signals:
+    /// The keys do other things now.
+    void LabelsChanged();
+
+    /// A preset has brought its style or song.
+    void FileOpened();
+
+private:
+    bool Press(int32_t source, int32_t key);
+    void PressPreset(int32_t source, int32_t key, int32_t number);
+    void OpenPreset(int32_t source, int32_t key, int32_t type, const QString& file);
+
+    int keepMenu_ = 0;
+    bool autoReturn_ = false;  // the current menu is left after one key
+    bool opening_ = false;     // a preset's file, perhaps with a question to the user
+};

@@ -1,0 +1,76 @@
+#include <algorithm>
+#include <vector>
+
+#include "live/Live.h"
+#include "platform/Controls.h"
+#include "platform/Dialog.h"
+#include "platform/Guarded.h"
+#include "platform/Look.h"
+#include "shared/Command.h"
+#include "shared/Engine.h"
+#include "shared/Files.h"
+#include "shared/Paths.h"
+#include "shared/SongsAndStyles.h"
+#include "shared/Texts.h"
+
+namespace {
+
+/// Saves what was recorded in the live window as MIDI files.
+class LiveRecordings final : public Dialog {
+public:
+    explicit LiveRecordings(QWidget* parent)
+        : Dialog("Live recordings", {381, 492}, parent),
+          RecordingList(new CListBox(this)),
+          btnSave(new PushButton("Save", this)),
+          btnCancel(new PushButton("Cancel", this)) {
+        setWindowFlag(Qt::WindowCloseButtonHint);
+        Place(RecordingList, {20, 15, 341, 411});
+        Place(btnSave, {58, 452, 80, 20});
+        Place(btnCancel, {242, 452, 80, 20});
+        connect(RecordingList, &CListBox::Changed, this, [this](int row) { btnSave->setEnabled(row >= 0); });
+        connect(btnSave, &PushButton::clicked, this,
+                [this] { Guarded("LiveRecordings.btnSave.Action", [&] { Save(); }); });
+        connect(btnCancel, &PushButton::clicked, this, &QDialog::reject);
+        Guarded("LiveRecordings.Open", [&] { ListRecordings(); });
+        btnSave->setEnabled(RecordingList->ListIndex() >= 0);
+    }
+
+private:
+    void ListRecordings() {
+        std::vector<std::pair<QString, int32_t>> recordings;
+        for (int32_t slot = 11; slot <= 49; ++slot) {
+            const QByteArray name =
+                EngineText([slot](char* text, int32_t size) { return Engine(GetSeqName)(slot, text, size); });
+            if (name.isEmpty()) continue;
+            const QString bars = QString::number(Engine(SmfGetLastBar)(slot));
+            recordings.emplace_back(GlobalStuff::Decode(name) + '-' + bars + " bars", slot);
+        }
+        std::sort(recordings.begin(), recordings.end());  // their names begin with the time
+        for (const auto& [text, slot] : recordings) RecordingList->AddRowNoAction(text, slot);
+        RecordingList->SetListIndexNoAction(RecordingList->count() - 1);
+    }
+
+    void Save() {
+        using namespace GlobalStuff;
+        const int row = RecordingList->ListIndex();
+        const QString name = RecordingList->item(row)->text().replace('/', '-') + ".mid";
+        const QString file = AskFileToSave("Save a MIDI file", FileTypes::MidifilesAndStyles, InitialMidiFolder, name);
+        if (file.isEmpty()) return;
+        InitialMidiFolder = FolderPath(file);
+        if (SaveMidiFile(file, RecordingList->RowData(row).toInt())) accept();
+    }
+
+    CListBox* RecordingList;
+    PushButton* btnSave;
+    PushButton* btnCancel;
+};
+
+const Command saveRecording(
+    "FileSaveRecording",
+    [] {
+        LiveRecordings dialog(Live::IfOpen());
+        WindowOrder::Run(dialog);
+    },
+    Live::Number);
+
+}  // namespace

@@ -1,0 +1,94 @@
+#include "live/StyleBrowser.h"
+
+#include <QPainter>
+#include <QStyledItemDelegate>
+#include <QTimer>
+
+#include "platform/Guarded.h"
+#include "platform/Look.h"
+#include "shared/FileTypes.h"
+#include "shared/SongsAndStyles.h"
+
+namespace {
+
+class DottedRows final : public QStyledItemDelegate {
+public:
+    using QStyledItemDelegate::QStyledItemDelegate;
+
+    void paint(QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& index) const override {
+        QStyledItemDelegate::paint(painter, option, index);
+        painter->setPen(QPen(QColor(0xC5, 0xCC, 0xD2), 1, Qt::DotLine));
+        painter->drawLine(option.rect.bottomLeft(), option.rect.bottomRight());
+    }
+};
+
+}  // namespace
+
+StyleBrowser::StyleBrowser(std::function<bool(const QString& file)> load, QWidget* parent)
+    : QWidget(parent), load_(std::move(load)), ListHeading_(new QLabel(this)), ListStyles_(new CListBox(this)) {
+    ListHeading_->setTextFormat(Qt::PlainText);
+    ListHeading_->setFrameStyle(QFrame::StyledPanel | QFrame::Plain);
+    ListHeading_->setAutoFillBackground(true);
+    ListHeading_->setPalette(QPalette(Qt::black, QColor(0xCC, 0xCC, 0xCC)));
+    ListStyles_->setFocusPolicy(Qt::NoFocus);
+    ListStyles_->setItemDelegate(new DottedRows(ListStyles_));
+    connect(ListStyles_, &CListBox::Changed, this,
+            [this](int row) { Guarded("Live.ListStyles.Change", [&] { Choose(row); }); });
+}
+
+void StyleBrowser::DisplayStyleList() {
+    const QString& folder = GlobalStuff::InitialStyleFolder;
+    GlobalStuff::ListStylesFolder = folder;
+    rows_ = FolderRows(folder, FileTypes::StyleFiles.Extensions);
+    if (!folder.isEmpty()) heading_ = folder;
+    ShowHeading();
+
+    ListStyles_->DeleteAllRowsNoAction();
+    int shown = -1;
+    for (const FolderRow& row : rows_) {
+        if (row.kind == FolderRow::Kind::Shown) shown = ListStyles_->count();
+        ListStyles_->AddRowNoAction(row.text);
+    }
+    Select(shown);
+}
+
+void StyleBrowser::Select(int row) {
+    selected_ = row;
+    ListStyles_->SetListIndexNoAction(row);
+}
+
+void StyleBrowser::Choose(int row) {
+    if (row < 0) return Select(selected_);
+    const FolderRow chosen = rows_.at(static_cast<size_t>(row));
+    if (chosen.kind == FolderRow::Kind::File) {
+        // Loading may ask a question, which has to wait until the list has finished with the click.
+        QTimer::singleShot(0, this, [this, row, file = chosen.path] {
+            Guarded("Live.ListStyles.Change", [&] { Select(load_(file) ? row : selected_); });
+        });
+        return;
+    }
+    GlobalStuff::InitialStyleFolder = chosen.path;
+    DisplayStyleList();
+}
+
+void StyleBrowser::SetTextSize(int size) {
+    QFont font = ListHeading_->font();
+    font.setBold(true);
+    font.setPixelSize(size);
+    ListHeading_->setFont(font);
+    ShowHeading();
+}
+
+void StyleBrowser::ShowHeading() {
+    const QFontMetrics metrics(ListHeading_->font());
+    ListHeading_->setText(metrics.elidedText(heading_, Qt::ElideMiddle, ListHeading_->width() - 6));
+    SetHelpTag(ListHeading_, heading_);
+}
+
+void StyleBrowser::resizeEvent(QResizeEvent*) {
+    const int heading = height() * 21 / 253;
+    ListHeading_->setGeometry(0, 0, width(), heading);
+    ListStyles_->setGeometry(0, heading, width(), height() - heading);
+    ListStyles_->setFont(TextFont("Arial", ListStyles_->height() < 200 ? 12 : 0, true));
+    ShowHeading();
+}

@@ -1,0 +1,37 @@
+#pragma once
+
+#include <QLabel>
+#include <functional>
+
+#include "platform/Controls.h"
+#include "platform/FolderRows.h"
+
+/// The live window's way to its styles: one click opens a folder or chooses a style.
+class StyleBrowser final : public QWidget {
+    Q_OBJECT
+public:
+    /// load: gives the band a style. When it returns false, the list shows the style as not chosen.
+    StyleBrowser(std::function<bool(const QString& file)> load, QWidget* parent);
+
+    /// Lists GlobalStuff::InitialStyleFolder; the devices when it is empty.
+    void DisplayStyleList();
+
+    void SetTextSize(int size);
+
+    const std::vector<FolderRow>& Rows() const { return rows_; }
+
+protected:
+    void resizeEvent(QResizeEvent* event) override;
+
+private:
+    void Choose(int row);
+    void Select(int row);
+    void ShowHeading();
+
+    std::function<bool(const QString& file)> load_;
+    QLabel* ListHeading_;
+    CListBox* ListStyles_;
+    std::vector<FolderRow> rows_;
+    int selected_ = -1;  // the row that counts, while the user's choice is being loaded
+    QString heading_;
+};
