@@ -24,6 +24,14 @@ void GlobalStuff::DrawStringCentered(const QString& text, QPainter& painter, int
     painter.drawText(x + std::max(offset, 0), y, metrics.elidedText(text, Qt::ElideRight, width));
 }
 
+void GlobalStuff::DrawShadowedString(const QString& text, QPainter& painter, int x, int y) {
+    painter.setPen(Qt::black);
+    painter.drawText(x + 1, y, text);
+    painter.drawText(x, y + 1, text);
+    painter.setPen(Qt::white);
+    painter.drawText(x, y, text);
+}
+
 void GlobalStuff::DrawKaraokeBackground(QPainter& painter, const QRect& area) {
     static constexpr Picture wallpapers[] = {"lrock003", "lblue0077553563", "paper002", "beige051",
                                              "music002", "pearl",           "marb035",  "LichtMetaal"};
