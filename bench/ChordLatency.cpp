@@ -53,7 +53,7 @@ private:
         for (const uint8_t key : held_) send(key, 0);
         for (const uint8_t key : next_) send(key, 90);
         held_ = next_;
-        time_ = double(jack_frames_to_time(client_, jack_last_frame_time(client_))) / 1000;
+        time_ = double(Clock::Now()) / 1e6;
         waits_ = false;
     }
 
@@ -79,7 +79,6 @@ int main(int count, char** arguments) {
     const int32_t chords = count > 1 ? std::atoi(arguments[1]) : 500;
     JackSession server;
     JackListener listener;
-    if (!listener.IsOpen()) return 1;
     JackKeyboard keyboard;
     ObjectsInit(1);
     const int32_t destination = PortNamed(MidiPortGetNameDest, "listener:midi");

@@ -1,4 +1,7 @@
+#include <algorithm>
 #include <cstdlib>
+#include <filesystem>
+#include <fstream>
 #include <random>
 
 #include "Band.h"
@@ -21,7 +24,7 @@ public:
             const bool on = status >= 0x90;
             EXPECT_FALSE(on && sounds) << "struck twice: " << channel << " " << key << " after " << what;
             sounds = on;
-            if (!on || (channel != pad && channel != bass)) continue;
+            if (!on || (channel != pad && channel != bass) || std::getenv("LIVE_STYLES")) continue;
             const int32_t tone = (key - transposition % 12 + 12) % 12;
             EXPECT_TRUE(Belongs(channel, tone, before) || Belongs(channel, tone, now))
                 << "channel " << channel << ", " << RootName(tone) << " over " << now.Name() << " after " << what;
@@ -49,7 +52,24 @@ private:
     int64_t start = Clock::Now() / 1000;
 };
 
+const char* Setting(const char* name) { return std::getenv(name); }
+
 struct RandomBand : Band {
+    /// The test's style at any tempo, or one of the folder that LIVE_STYLES names.
+    static std::shared_ptr<CStyle> AnyStyle(const std::function<int32_t(int32_t)>& up) {
+        if (!Setting("LIVE_STYLES")) return TestStyle(60 + up(120));
+        static const std::vector<std::filesystem::path> files = [] {
+            std::vector<std::filesystem::path> found;
+            for (const auto& entry : std::filesystem::directory_iterator(Setting("LIVE_STYLES")))
+                found.push_back(entry.path());
+            std::sort(found.begin(), found.end());
+            return found;
+        }();
+        std::ifstream file(files[size_t(up(int32_t(files.size())))], std::ios::binary);
+        const std::string bytes{std::istreambuf_iterator<char>(file), {}};
+        return CStyle::Read({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()});
+    }
+
     /// The band from its beginning, with a preset for each of two style files on keys 100 and 101.
     static void Begin() {
         ObjectsInit(1);
@@ -111,7 +131,7 @@ struct RandomBand : Band {
         }
         if (kind == 13) {
             const int32_t slot = zephSeq->live.SlotForStyle();
-            if (slot >= 0) Load(slot, TestStyle(60 + up(120)), up(2) ? "/styles/Test.sty" : "/styles/Other.sty");
+            if (slot >= 0) Load(slot, AnyStyle(up), up(2) ? "/styles/Test.sty" : "/styles/Other.sty");
             return named("style in ", slot);
         }
         if (kind == 14) {
@@ -126,13 +146,10 @@ struct RandomBand : Band {
 
 }  // namespace
 
-// LIVE_ACTIONS and LIVE_SEED play longer, and something else.
+// LIVE_ACTIONS and LIVE_SEED play longer and something else, LIVE_STYLES the styles of a folder.
 TEST_F(RandomBand, NeverHangsAndRepeatsItself) {
-    const auto setting = [](const char* name, int32_t usual) {
-        const char* value = std::getenv(name);
-        return value ? std::atoi(value) : usual;
-    };
-    const int32_t actions = setting("LIVE_ACTIONS", 300), seed = setting("LIVE_SEED", 1);
+    const int32_t actions = Setting("LIVE_ACTIONS") ? std::atoi(Setting("LIVE_ACTIONS")) : 300;
+    const int32_t seed = Setting("LIVE_SEED") ? std::atoi(Setting("LIVE_SEED")) : 1;
     std::string first;
     for (const bool again : {false, true}) {
         Begin();
