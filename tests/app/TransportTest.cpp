@@ -1,39 +1,21 @@
-#include <gtest/gtest.h>
-
 #include <QTimer>
 
-#include "ZephTest.h"
+#include "StepTime.h"
 #include "platform/Controls.h"
 #include "shared/Command.h"
-#include "shared/Engine.h"
 #include "shared/Log.h"
 #include "shared/MainWindows.h"
-#include "shared/Transport.h"
 #include "shell/App.h"
 
 using namespace GlobalStuff;
 
 namespace {
 
-/// Time stands still but for what the stop waits, and for Play.
-struct Transport : testing::Test {
-    Transport() {
-        Engine(ZephTestMidi)(1, 1, 1);
-        Engine(ObjectsInit)(1);
-        WaitAMillisecond = [] {
-            ++waited;
-            Engine(ZephTestAdvance)(1000);
-        };
-        waited = 0;
-    }
+struct Transport : StepTime {
     ~Transport() override {
         StyleEditorPlay.Enabled = bStylePlaying = false;
         StyleEditorPlay.Tick = {};
-        WaitAMillisecond = wait;
-        Engine(ObjectsClose)();
     }
-    void (*const wait)() = WaitAMillisecond;
-    inline static int waited;
 };
 
 /// Writes down what it is told of a song.
@@ -66,13 +48,6 @@ void WriteSong() {
     add(ticksPerQuarter, 128, 60, 0);
     add(4 * ticksPerQuarter, 176 + 2, 7, 90);
     add(8 * ticksPerQuarter - 1, 144, 62, 0);
-}
-
-void Play(int32_t milliseconds) {
-    for (int32_t time = 0; time < milliseconds; time += 15) {
-        Engine(ZephTestAdvance)(15000);
-        SequencerPlay.Run();
-    }
 }
 
 }  // namespace
