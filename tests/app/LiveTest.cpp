@@ -295,6 +295,36 @@ TEST_F(LiveWindow, ShowsLyricsInTheWholeWindow) {
     EXPECT_FALSE(lyrics.isVisible());
 }
 
+TEST_F(LiveWindow, PlaysTheStyleThatIsClicked) {
+    Engine(SmfInit)(101);
+    Engine(StylePartAdd)(1, "Main A", 1, 0, false, false);
+    ASSERT_TRUE(SaveStyleFile(File("Styles/<< Waltz .sty"), 1));
+    ASSERT_TRUE(SaveStyleFile(File("Styles/Polka.sty"), 1));
+    QFile(File("Styles/Odd.sty")).open(QIODevice::WriteOnly);
+    InitialStyleFolder = File("Styles/");
+    Find<StyleBrowser>().DisplayStyleList();
+
+    auto& list = Find<CListBox>();
+    const int first = list.count() - 3;
+    const auto click = [&](int row) {
+        QTest::mouseClick(list.viewport(), Qt::LeftButton, {}, list.visualItemRect(list.item(row)).center());
+        QCoreApplication::processEvents();
+    };
+    click(first);
+    EXPECT_EQ(OpenedStyleFile, File("Styles/<< Waltz .sty"));
+    EXPECT_EQ(Live::Window()->windowTitle(), "Live - << Waltz .sty");
+    EXPECT_EQ(list.ListIndex(), first);
+    click(first + 1);
+    EXPECT_TRUE(Boxes.Take().startsWith("Unable to load style " + File("Styles/Odd.sty")));
+    EXPECT_EQ(list.ListIndex(), first);
+
+    Engine(SmfSetDirty)(100 + CurrentStyleId);
+    Boxes.Answers = {QMessageBox::No};
+    click(first + 2);
+    EXPECT_EQ(Boxes.Take(), "Style has been changed, do you want to save it?");
+    EXPECT_EQ(OpenedStyleFile, File("Styles/Polka.sty"));
+}
+
 TEST_F(LiveWindow, GoesFromFolderToFolder) {
     QDir(Folder.path()).mkpath("Styles/Dance/House");
     InitialStyleFolder = File("Styles/");
@@ -317,6 +347,27 @@ TEST_F(LiveWindow, GoesFromFolderToFolder) {
     EXPECT_EQ(InitialStyleFolder, "");
     EXPECT_EQ(list.item(0)->text(), ">> /");
     EXPECT_EQ(list.ListIndex(), -1);
+}
+
+TEST_F(LiveWindow, TurnsThePagesOfTheLyrics) {
+    AssignPreset(43, 0, "", QByteArray("Alas my love\n").repeated(100));
+    Keys().ProcessKey(0, 43, 0);
+    Find<QRadioButton>("Lyrics").click();
+    auto& lyrics = Find<CTextField>();
+    const auto lastLine = [&] {
+        return lyrics.LineOf(lyrics.cursorForPosition({0, lyrics.viewport()->height() - 1}).position());
+    };
+    const auto turn = [&](int32_t function) {
+        Engine(LiveDoFunction)(function);
+        Live::Window()->DisplayLiveWindow();
+        return lyrics.ScrollPosition();
+    };
+    for (int page = 0; page < 3; ++page) {
+        const int last = lastLine();
+        EXPECT_EQ(turn(59), last - 1);  // stays in sight
+    }
+    for (int page = 0; page < 3; ++page) turn(60);
+    EXPECT_EQ(lyrics.ScrollPosition(), 0);
 }
 
 TEST_F(LiveWindow, KeepsRecordingWhenItOpensAgain) {
