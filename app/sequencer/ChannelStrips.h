@@ -1,8 +1,25 @@
 #pragma once
 
-#include "platform/Canvas.h"
+#include <array>
+#include <optional>
+#include <vector>
 
+#include "platform/Canvas.h"
+#include "platform/Mouse.h"
+
+class NumberField;
 struct SongChanges;
+
+/// A column of the channel strips. From Modulation on they are knobs.
+enum class SeqElementType { Mute, Instrument, Patch, Msb, Lsb, Events, Modulation, Volume, Pan, Reverb, Chorus };
+
+/// A cell of the channel strips.
+struct CSeqElement {
+    int32_t channel;  // or track, from 0; -1 in the row of captions
+    SeqElementType type;
+
+    bool operator==(const CSeqElement&) const = default;
+};
 
 /// The channel strips: a row of cells for each channel of the song or, in the style editor, for each track. They show
 /// what is in force at a bar and change it by mouse.
@@ -22,19 +39,73 @@ signals:
     /// What the cell under the pointer is and does; empty when the pointer leaves the strips.
     void InfoChanged(const QString& text);
 
+    /// A channel has another program: what names the instruments is due for a refresh.
+    void InstrumentChanged();
+
 protected:
     void Draw(QPainter& painter) override;
+    void mousePressEvent(QMouseEvent* event) override;
+    void mouseMoveEvent(QMouseEvent* event) override;
+    void mouseReleaseEvent(QMouseEvent* event) override;
+    void wheelEvent(QWheelEvent* event) override;
+    void contextMenuEvent(QContextMenuEvent* event) override;
+    void leaveEvent(QEvent* event) override;
+    void hideEvent(QHideEvent* event) override;
 
 private:
-    int32_t ContainingWindow;
+    struct KnobState {
+        int32_t value = 0;
+        bool isSet = false;  // else it is the default
+    };
+
+    /// What a strip shows.
+    struct Strip {
+        bool muted = false;
+        std::array<QString, 5> captions;  // from Instrument to Events
+        std::array<KnobState, 5> knobs;
+        bool inUse = true;  // a style's tracks may not be
+    };
+
+    /// Whether SeqChannel is that of these strips and not of the other window's.
+    bool IsCurrent() const;
+    bool IsSimple() const;
+
+    std::optional<CSeqElement> GetElement(QPoint point) const;
+    QRect PlaceOf(const CSeqElement& element) const;
+
+    void Read(int32_t channel);
+    void ReadInstrument(int32_t channel);
+    void ReadTrack(int32_t channel);
+    void ReadKnob(int32_t channel, size_t knob);
+    void DrawElement(QPainter& painter, const CSeqElement& element) const;
+    void Redraw(const std::vector<CSeqElement>& elements);
+
+    QString GetInfo(const CSeqElement& element) const;
+    QString KnobInfo(const CSeqElement& element) const;
+    void DisplayInfo(const CSeqElement& element) { emit InfoChanged(GetInfo(element)); }
+
+    void Press(const CSeqElement& element);
+    void Clear(const CSeqElement& element);
+    void ChooseInstrument(int32_t channel);
+    void EditNumber(const CSeqElement& element);
+    void StoreNumber(const CSeqElement& element, const NumberField& field);
+    void ElementSetValue(const CSeqElement& element, int32_t value);
+
+    const int32_t ContainingWindow;
     int32_t bar_ = 0;
+    std::array<Strip, 16> strips_;
+
+    MousePress press_;
+    std::optional<CSeqElement> ElementMouseDown;
+    int32_t ValueMouseDown = 0;  // of the pressed knob
+    WheelSteps wheel_;
 };
 
 /// The line below the strips that tells of the cell under the pointer.
 class InfoLine : public Canvas {
     Q_OBJECT
 public:
-    using Canvas::Canvas;
+    explicit InfoLine(QWidget* parent);
 
     void ShowText(const QString& text);
 

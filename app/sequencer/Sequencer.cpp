@@ -141,6 +141,7 @@ void Sequencer::ConnectTransport() {
     on(txtTempo, &NumberField::Stepped, "Sequencer.SetTempo", [this] { SetTempo(); });
     connect(&BarView, &BarOverview::PlayFromHere, this, [this](int32_t bar) { Play(bar, 0, false); });
     connect(&seqView, &SeqView::InfoChanged, &lblInfo, &InfoLine::ShowText);
+    connect(&seqView, &SeqView::InstrumentChanged, &BarView, &Canvas::RefreshLater);
 }
 
 void Sequencer::ConnectFields() {

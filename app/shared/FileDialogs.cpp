@@ -1,11 +1,15 @@
 #include "shared/FileDialogs.h"
 
 #include <QFileInfo>
+#include <QStandardPaths>
+#include <algorithm>
 
 #include "platform/Guarded.h"
+#include "platform/Messages.h"
 #include "shared/Channels.h"
 #include "shared/Engine.h"
 #include "shared/Files.h"
+#include "shared/Instruments.h"
 #include "shared/MainWindows.h"
 #include "shared/Paths.h"
 #include "shared/SongsAndStyles.h"
@@ -112,6 +116,19 @@ QString GlobalStuff::PickStyleName() {
     PickedStyle = AskFileToOpen("Select a Style file", FileTypes::StyleFiles, InitialStyleFolder);
     if (!PickedStyle.isEmpty()) InitialStyleFolder = FolderPath(PickedStyle);
     return PickedStyle;
+}
+
+bool GlobalStuff::OpenIns() {
+    const QString file = AskFileToOpen("Select an instrument definition file", FileTypes::InsFiles,
+                                       QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation));
+    std::vector<CBank> banks = InsBank;
+    std::vector<CPatch> patches = InsPatches;
+    if (file.isEmpty() || !LoadIns(file)) return false;
+    if (!std::all_of(InsBank.begin(), InsBank.end(), [](const CBank& bank) { return bank.Deleted; })) return true;
+    InsBank = std::move(banks);
+    InsPatches = std::move(patches);
+    Tell("No patch names found in " + file);
+    return false;
 }
 
 bool GlobalStuff::SaveFileAs(int32_t kind) {

@@ -21,6 +21,9 @@ inline QString PickedStyle;  // chosen last
 /// Only asks for a style.
 QString PickStyleName();
 
+/// Reads instrument definitions in place of the present ones and returns whether there are new ones now.
+bool OpenIns();
+
 /// Asks for a name and saves there: 1 the song, 2 the style, 3 the song player's song as a MIDI file. Returns whether
 /// it is saved; if not, whatever would lose the work must not go on.
 bool SaveFileAs(int32_t kind);

@@ -123,6 +123,12 @@ QString GlobalStuff::InstrumentName(int32_t msb, int32_t lsb, int32_t program) {
     return name.isEmpty() ? fallback : name;
 }
 
+QString GlobalStuff::GmPatchName(int32_t program) {
+    const QByteArray name =
+        EngineText([program](char* text, int32_t size) { return Engine(GetPatchName)(program, text, size); });
+    return name.mid(name.indexOf('-') + 1);
+}
+
 QString GlobalStuff::PercussionName(int32_t note) {
     static constexpr const char* names[] = {
         "High Q",

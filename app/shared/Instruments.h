@@ -40,6 +40,9 @@ QString NoteName(int32_t note);
 /// The name of an instrument, empty when there is none. A bank of -1 is any.
 QString InstrumentName(int32_t msb, int32_t lsb, int32_t program);
 
+/// "Acoustic Grand Piano" for 0; empty for a program that General MIDI doesn't have.
+QString GmPatchName(int32_t program);
+
 /// "36 Bass Drum 1".
 QString PercussionName(int32_t note);
 

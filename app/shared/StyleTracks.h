@@ -36,6 +36,7 @@ namespace GlobalStuff {
 /// The variation that the style editor shows. The editor keeps it up to date.
 struct CEditedPart {
     int32_t PartNr = 1;
+    int32_t TrackNr = 0;     // its track being edited, or channel in the simple view
     int32_t PartOffset = 0;  // in bars from the start of the style
     int32_t PartLength = 0;  // in bars
     bool bSimple = false;    // one row a channel instead of one a track
