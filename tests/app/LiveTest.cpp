@@ -7,6 +7,7 @@
 
 #include "WithEngine.h"
 #include "live/Live.h"
+#include "shared/Command.h"
 #include "shared/Settings.h"
 #include "shared/SongsAndStyles.h"
 
@@ -83,6 +84,13 @@ struct LiveWindow : WithEngine {
         QKeyEvent event(down ? QEvent::KeyPress : QEvent::KeyRelease, 0, Qt::NoModifier, scanCode, 0, 0);
         QCoreApplication::sendEvent(Live::Window(), &event);
     }
+    /// Saves a style with nothing but an empty Main A.
+    void MakeStyle(const QString& name) const {
+        Engine(SmfInit)(101);
+        Engine(StylePartAdd)(1, "Main A", 1, 0, false, false);
+        ASSERT_TRUE(SaveStyleFile(File("Styles/" + name), 1));
+    }
+
     static QPoint Middle(int key) { return Surface().KeyShape().at(key).Key.center(); }
     static void Click(int key) { QTest::mouseClick(&Surface(), Qt::LeftButton, {}, Middle(key)); }
 
@@ -296,10 +304,8 @@ TEST_F(LiveWindow, ShowsLyricsInTheWholeWindow) {
 }
 
 TEST_F(LiveWindow, PlaysTheStyleThatIsClicked) {
-    Engine(SmfInit)(101);
-    Engine(StylePartAdd)(1, "Main A", 1, 0, false, false);
-    ASSERT_TRUE(SaveStyleFile(File("Styles/<< Waltz .sty"), 1));
-    ASSERT_TRUE(SaveStyleFile(File("Styles/Polka.sty"), 1));
+    MakeStyle("<< Waltz .sty");
+    MakeStyle("Polka.sty");
     QFile(File("Styles/Odd.sty")).open(QIODevice::WriteOnly);
     InitialStyleFolder = File("Styles/");
     Find<StyleBrowser>().DisplayStyleList();
@@ -370,10 +376,35 @@ TEST_F(LiveWindow, TurnsThePagesOfTheLyrics) {
     EXPECT_EQ(lyrics.ScrollPosition(), 0);
 }
 
-TEST_F(LiveWindow, KeepsRecordingWhenItOpensAgain) {
+TEST_F(LiveWindow, RecordsAndSaves) {
+    MakeStyle("Polka.sty");
+    ASSERT_TRUE(GiveStyle(File("Styles/Polka.sty")));
+    Engine(SetVoiceName)(0, "Piano 1/2");
+    Engine(SetVoice)(0);
     Find<CCheckBox>().click();
     Live::Window()->CloseForReopening();
     Live::Open();
     EXPECT_TRUE(Find<CCheckBox>().isChecked());
+    Engine(LiveSetChord)(0, 0, -1);
+    StopPlayingAndWait();
     Find<CCheckBox>().click();
+    Engine(LiveSetChord)(0, 0, -1);
+    StopPlayingAndWait();
+
+    QTimer::singleShot(0, [this] {
+        QWidget* dialog = QApplication::activeModalWidget();
+        auto* list = dialog->findChild<CListBox*>();
+        auto* save = dialog->findChildren<PushButton*>().at(0);
+        EXPECT_EQ(list->count(), 1);
+        Boxes.Files = {"/gone/take.mid", File("take")};
+        save->click();
+        EXPECT_TRUE(Boxes.Take().contains("Polka Piano 1-2-1 bars.mid\nUnable to save MIDI file"));
+        EXPECT_TRUE(dialog->isVisible());
+        save->click();
+        EXPECT_FALSE(dialog->isVisible());
+        if (dialog->isVisible()) dialog->close();
+    });
+    Command::Find("FileSaveRecording")->Run();
+    EXPECT_TRUE(QFile::exists(File("take.mid")));
+    EXPECT_EQ(InitialMidiFolder, Folder.path() + '/');
 }
