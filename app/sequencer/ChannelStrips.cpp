@@ -117,7 +117,7 @@ std::optional<CSeqElement> SeqView::GetElement(QPoint point) const {
 // What they show
 
 void SeqView::Read(int32_t channel) {
-    Strip& strip = strips_.at(channel);
+    ChannelStrip& strip = strips_.at(channel);
     strip.muted = ContainingWindow == 2 ? EditedPart.TrackNr != channel : Engine(GetChannelMute)(channel) == 1;
     ReadInstrument(channel);
     strip.captions.back() = IsAlternate(channel) ? "alt" : QString::number(SeqChannel.at(channel).Events);
@@ -142,7 +142,7 @@ void SeqView::ReadTrack(int32_t channel) {
     const int32_t number = SimpleChanToTrack(0, channel);
     CTrack track;
     track.GetTrack(CurrentStyleId, EditedPart.PartNr, number < 0 || number > 15 ? channel : number);
-    Strip& strip = strips_.at(channel);
+    ChannelStrip& strip = strips_.at(channel);
     strip.inUse = track.DestChan >= 0;
     QString& instrument = strip.captions.front();
     if (!strip.inUse)
@@ -189,12 +189,12 @@ void SeqView::DrawElement(QPainter& painter, const CSeqElement& element) const {
         return;
     }
 
-    const Strip& strip = strips_.at(channel);
+    const ChannelStrip& strip = strips_.at(channel);
     if (type == SeqElementType::Mute || IsKnob(type)) painter.fillRect(cell, palette().color(backgroundRole()));
     if (type == SeqElementType::Mute) {
         (strip.muted ? Picture("muteYes") : Picture("muteNo")).Draw(painter, cell);
     } else if (IsKnob(type)) {
-        const KnobState& knob = strip.knobs.at(KnobOf(type));
+        const ChannelStrip::Knob& knob = strip.knobs.at(KnobOf(type));
         (knob.isSet ? Picture("knobActive") : Picture("knob")).Draw(painter, cell);
         DrawPointer(painter, cell, knob.value, knob.isSet ? QColor(0xFFFFFF) : QColor(0xAABBCC));
     } else {
@@ -317,7 +317,9 @@ void SeqView::mouseMoveEvent(QMouseEvent* event) {
             const std::optional<CSeqElement> element = GetElement(point);
             if (element && IsCurrent()) DisplayInfo(*element);
         } else if (press_.Button() == Qt::LeftButton && ElementMouseDown && IsKnob(ElementMouseDown->type)) {
-            ElementSetValue(*ElementMouseDown, ValueMouseDown + press_.Start().y() - point.y());
+            const int32_t value = std::clamp(ValueMouseDown + press_.Start().y() - point.y(), 0, 127);
+            const bool moved = value != KnobValue(ElementMouseDown->channel, knobs.at(KnobOf(ElementMouseDown->type)));
+            if (moved) ElementSetValue(*ElementMouseDown, value);
         }
     });
 }

@@ -21,6 +21,18 @@ struct CSeqElement {
     bool operator==(const CSeqElement&) const = default;
 };
 
+/// What a strip shows.
+struct ChannelStrip {
+    struct Knob {
+        int32_t value = 0;
+        bool isSet = false;  // else it is the default
+    };
+    bool muted = false;
+    std::array<QString, 5> captions;  // from Instrument to Events
+    std::array<Knob, 5> knobs;
+    bool inUse = true;  // a style's tracks may not be
+};
+
 /// The channel strips: a row of cells for each channel of the song or, in the style editor, for each track. They show
 /// what is in force at a bar and change it by mouse.
 class SeqView : public Canvas {
@@ -34,6 +46,8 @@ public:
 
     /// Draws the cells that the song which plays has changed.
     void Follow(const SongChanges& changes);
+
+    const ChannelStrip& Strip(int32_t channel) const { return strips_.at(channel); }
 
 signals:
     /// What the cell under the pointer is and does; empty when the pointer leaves the strips.
@@ -53,19 +67,6 @@ protected:
     void hideEvent(QHideEvent* event) override;
 
 private:
-    struct KnobState {
-        int32_t value = 0;
-        bool isSet = false;  // else it is the default
-    };
-
-    /// What a strip shows.
-    struct Strip {
-        bool muted = false;
-        std::array<QString, 5> captions;  // from Instrument to Events
-        std::array<KnobState, 5> knobs;
-        bool inUse = true;  // a style's tracks may not be
-    };
-
     /// Whether SeqChannel is that of these strips and not of the other window's.
     bool IsCurrent() const;
     bool IsSimple() const;
@@ -93,7 +94,7 @@ private:
 
     const int32_t ContainingWindow;
     int32_t bar_ = 0;
-    std::array<Strip, 16> strips_;
+    std::array<ChannelStrip, 16> strips_;
 
     MousePress press_;
     std::optional<CSeqElement> ElementMouseDown;

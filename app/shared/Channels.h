@@ -26,7 +26,6 @@ struct CSeqChannel {
 namespace GlobalStuff {
 
 inline std::array<CSeqChannel, 16> SeqChannel;
-inline int32_t SelectedChannel = 0;  // whose instrument or value is being chosen
 
 /// The engine's slot of the song being edited or, in the style editor, of the style.
 int32_t DefinedSeqId();
