@@ -81,6 +81,18 @@ TEST_F(Band, SectionsChangeWhereMusiciansExpect) {
     }
 }
 
+TEST_F(Band, EndsWithTheBarWithoutAnEnding) {
+    auto style = TestStyle();
+    style->DeletePart(style->PartNamed("Ending A"));
+    Load(1, style, "/styles/Endless.sty");
+    Chord(cMajor);
+    Wait(700);
+    Function(8);
+    Wait(3000);
+    EXPECT_EQ(Beats(), "AAAA");
+    EXPECT_EQ(IsPlaying(), 0);
+}
+
 TEST_F(Band, StopsPausesAndGoesOn) {
     enum { startStop = 4, pause = 48, endingA = 8 };
     const auto paused = [] {

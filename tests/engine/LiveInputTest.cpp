@@ -151,3 +151,24 @@ TEST_F(Band, HandsOutEveryKeyOfTheSurface) {
     }
     EXPECT_EQ(keys, "40+ 40- 41+ 41- 42+ 42- 43+ 43- 44+ 44- 45+ 45- 46+ 46- 47+ 47- 48+ 48- 49+ 49- ");
 }
+
+TEST_F(Band, ChordsObeyTouchPedalAndFixation) {
+    const auto grip = [](int32_t velocity, std::initializer_list<int32_t> keys) {
+        for (const int32_t key : keys) Key(key, velocity);
+        Wait(30);
+        for (const int32_t key : keys) Key(key, 0);
+        const auto [part, chord] = std::pair(zephSeq->live.TakeDashboard().part, zephSeq->live.Chord().Name());
+        return part + " " + chord;
+    };
+    SetPrefLiveControl(0, 0, 54, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1 + 80);  // touch, and controller 80 holds the chord
+    EXPECT_EQ(grip(60, {36, 40, 43}), "Main B C") << "the first chord chooses at once";
+    Wait(2000);
+    EXPECT_EQ(grip(127, {41, 45, 48}), "Main C F") << "there is no Main D";
+    Function(56);
+    EXPECT_EQ(grip(127, {36, 40, 43}), "Main C Cm");
+    EXPECT_EQ(grip(127, {36, 40, 43}), "Main C C") << "the pedal is for one chord";
+    Midi(0xB0, 80, 127);
+    EXPECT_EQ(grip(127, {41, 45, 48}), "Main C C");
+    Midi(0xB0, 80, 0);
+    EXPECT_EQ(grip(127, {41, 45, 48}), "Main C F");
+}
