@@ -177,7 +177,7 @@ void PianoKeys::EndChordNote(const Note& note, int32_t velocity) {
 
 void PianoKeys::EditChord(int32_t key) {
     const auto chord = std::find_if(KeyChord.begin(), KeyChord.end(),
-                                    [](const CKeyChord& chord) { return chord.KeyCode == KeyChordDown; });
+                                    [this](const CKeyChord& chord) { return chord.KeyCode == KeyChordDown; });
     if (chord == KeyChord.end()) return;
     std::vector<Note>& notes = held_[KeyChordDown];
     if (const auto place = std::find(chord->Key.begin(), chord->Key.end(), key); place != chord->Key.end()) {

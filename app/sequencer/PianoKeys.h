@@ -69,6 +69,7 @@ private:
 
     std::array<CPianoKey, 88> PianoKey;
     int32_t PianoShift = 0;
+    int32_t KeyChordDown = -1;                   // the chord key pressed last, until one is released
     std::map<int32_t, std::vector<Note>> held_;  // by the computer key that plays them
     std::optional<Note> clicked_;
     MousePress press_;

@@ -153,9 +153,8 @@ void Sequencer::ConnectFields() {
     };
     serve(txtFrom, "Sequencer.txtFrom.LostFocus", [this] {
         if (BarIn(txtFrom) == 0) txtFrom.clear();
-        if (playbar > 0) return;  // the channels belong to the song that plays
         seqView.ShowBar(BarIn(txtFrom));
-        SequencerSendChannels();
+        if (playbar == 0) SequencerSendChannels();  // a song that plays has the channels to itself
     });
     serve(txtThru, "Sequencer.txtThru.LostFocus", [this] {
         if (BarIn(txtThru) == 0) txtThru.clear();
@@ -221,7 +220,7 @@ void Sequencer::ShowSong() {
     txtCChannel.ShowValue(QString::number(ChordChannel + 1));
     txtCVelocity.ShowValue(QString::number(ChordVelocity));
     BarView.Refresh();
-    if (CurrentWindow != 2) seqView.Refresh();  // with the style editor in front the channels are the style's
+    seqView.Refresh();
 }
 
 void Sequencer::GoToStart() { BarView.GoToStart(); }

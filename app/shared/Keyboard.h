@@ -8,18 +8,11 @@
 struct CKeyChord {
     std::array<int32_t, 10> Key;  // keys of the 88-key piano, the lowest is 0 (note 21); -1 for an empty place
     int32_t KeyCode = 0;          // as in KeyTable; 0 for a chord that no key plays
-    bool IsDown = false;
 };
 
 namespace GlobalStuff {
 
 inline std::array<CKeyChord, 20> KeyChord;
-inline int32_t KeyChordDown = -1;  // code of the chord key pressed last, until one is released
-
-// The keys, by code, whose press has been handled but not yet their release, by those who handle them.
-inline std::array<bool, 128> KeyDown{};             // the keyboard poll, for the keys of editors and karaoke window
-inline std::array<bool, 128> SequencerKeyDown{};    // the sequencer window
-inline std::array<bool, 128> LiveControlKeyDown{};  // the live window
 
 /// What is printed on the key that plays a live key (0 to 127).
 QString KeyName(int32_t liveKey);

@@ -1,5 +1,6 @@
 #include <QMenu>
 #include <QTest>
+#include <QTimer>
 
 #include "StepTime.h"
 #include "sequencer/Sequencer.h"
@@ -270,4 +271,36 @@ TEST_F(SequencerWindow, FollowsTheSongInItsOverview) {
     menu->actions().last()->trigger();
     Play(30);
     EXPECT_EQ(playbar, 5);
+}
+
+TEST_F(SequencerWindow, ChangesTheTimeSignature) {
+    const struct {
+        std::array<const char*, 3> typed;
+        const char* button;
+        const char* shown;  // when it is asked for again
+    } cases[] = {
+        {{"7", "8", "960"}, "OK", "7 8 960"},
+        {{"3", "4", "480"}, "Cancel", "7 8 960"},
+        {{"6.9", "3", "10"}, "OK", "6 4 24"},
+        {{"", "64", "99999"}, "OK", "1 4 7680"},
+    };
+    for (const auto& [typed, button, shown] : cases) {
+        QTimer::singleShot(0, [&] {
+            const auto* dialog = QApplication::activeModalWidget();
+            const auto fields = dialog->findChildren<QLineEdit*>();
+            for (size_t i = 0; i < typed.size(); ++i) fields[i]->setText(typed.at(i));
+            for (auto* one : dialog->findChildren<PushButton*>())
+                if (one->Caption() == button) one->click();
+        });
+        Click(btnTimesig);
+        QString values;
+        QTimer::singleShot(0, [&] {
+            auto* dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget());
+            for (const auto* field : dialog->findChildren<QLineEdit*>()) values += field->text() + ' ';
+            dialog->reject();
+        });
+        Click(btnTimesig);
+        EXPECT_EQ(values.trimmed().toStdString(), shown);
+    }
+    EXPECT_EQ(At<PushButton>(btnTimesig)->Caption(), "1/4");
 }
