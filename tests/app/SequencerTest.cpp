@@ -68,9 +68,10 @@ struct SequencerWindow : StepTime {
     }
 };
 
-constexpr QPoint btnPlay(30, 24), chkLoop(300, 25), chkRecord(485, 25), txtFrom(178, 25), txtThru(260, 25),
-    txtTempo(669, 25), btnTimesig(720, 25), btnLeft(80, 390), btnRight(120, 390), txtMChannel(85, 432),
-    txtMVelocity(125, 432), txtCChannel(85, 464), txtCVelocity(125, 464), lblTimeList(90, 25), A0(158 + 12, 383 + 70);
+constexpr QPoint btnPlay(30, 24), chkLoop(300, 25), popChannelDirection(400, 24), chkRecord(485, 25), txtFrom(178, 25),
+    txtThru(260, 25), txtTempo(669, 25), btnTimesig(720, 25), btnLeft(80, 390), btnRight(120, 390),
+    txtMChannel(85, 432), txtMVelocity(125, 432), txtCChannel(85, 464), txtCVelocity(125, 464), lblTimeList(90, 25),
+    A0(158 + 12, 383 + 70);
 
 /// Keys of the computer keyboard as the system numbers them.
 constexpr int32_t whiteKeys[] = {6, 7, 8, 9, 11, 45, 46, 43, 47, 44, 12, 13, 14, 15, 17, 16, 32, 34, 31, 35, 33, 30};
@@ -219,23 +220,30 @@ TEST_F(SequencerWindow, PlaysAndTeachesChords) {
 }
 
 TEST_F(SequencerWindow, RecordsWhatIsPlayed) {
+    Engine(MidiPortSetMidiInOpen)(0, 1);
+    At<PopUpMenuZeph>(popChannelDirection)->setCurrentIndex(3);
     Click(chkRecord);
     Click(btnPlay);
     EXPECT_EQ(At<PushButton>(btnPlay)->Caption(), "Stop");
     Play(600);
     Window()->KeyChanged(Z, true);
+    Engine(ZephTestReceive)(0, std::array<uint8_t, 3>{0x90, 64, 100}.data(), 3);
     Play(300);
     EXPECT_EQ(At<QLabel>(lblTimeList)->text(), "1:02");
     Window()->KeyChanged(Z, false);
+    Engine(ZephTestReceive)(0, std::array<uint8_t, 3>{0x80, 64, 0}.data(), 3);
     Play(300);
     Click(btnPlay);
     EXPECT_EQ(At<PushButton>(btnPlay)->Caption(), "Play");
     EXPECT_EQ(At<QLabel>(lblTimeList)->text(), "");
-    EXPECT_EQ(Engine(SmfGetLastBar)(0), 1);
-    int32_t note = 0;
-    for (int32_t id = 0; id == 0 || (id >= 100 && note != 43);)
-        Engine(SmfGetNextEvent)(0, &id, nullptr, nullptr, &note, nullptr, nullptr);
-    EXPECT_EQ(note, 43);
+
+    std::string notes;
+    for (int32_t id = 0, status = 0, note = 0;;) {
+        Engine(SmfGetNextEvent)(0, &id, nullptr, &status, &note, nullptr, nullptr);
+        if (id < 100) break;
+        if (status >= 144 && status < 160) notes += std::to_string(status - 143) + ':' + std::to_string(note) + ' ';
+    }
+    EXPECT_EQ(notes, "1:43 3:64 ");
 
     StopPlayingAndWaitTime = Now();
     Click(btnPlay);
