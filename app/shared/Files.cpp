@@ -8,10 +8,13 @@
 
 #include "platform/Messages.h"
 #include "shared/Paths.h"
+#include "shared/Program.h"
 
 namespace {
 
-QString Run(QFileDialog& dialog, const FileType& type) {
+/// folder: empty or gone, the dialog begins in the user data folder.
+QString Run(QFileDialog& dialog, const FileType& type, const QString& folder) {
+    dialog.setDirectory(QFileInfo(folder).isDir() ? folder : GlobalStuff::fDocuments);
     dialog.setNameFilter(type.Filter());
     dialog.setOption(QFileDialog::HideNameFilterDetails);
     return dialog.exec() == QDialog::Accepted ? dialog.selectedFiles().value(0) : QString();
@@ -20,18 +23,18 @@ QString Run(QFileDialog& dialog, const FileType& type) {
 }  // namespace
 
 QString GlobalStuff::AskFileToOpen(const QString& title, const FileType& type, const QString& folder) {
-    QFileDialog dialog(QApplication::activeWindow(), title, folder);
+    QFileDialog dialog(QApplication::activeWindow(), title);
     dialog.setFileMode(QFileDialog::ExistingFile);
-    return Run(dialog, type);
+    return Run(dialog, type, folder);
 }
 
 QString GlobalStuff::AskFileToSave(const QString& title, const FileType& type, const QString& folder,
                                    const QString& name) {
-    QFileDialog dialog(QApplication::activeWindow(), title, folder);
+    QFileDialog dialog(QApplication::activeWindow(), title);
     dialog.setAcceptMode(QFileDialog::AcceptSave);
     dialog.setDefaultSuffix(type.Extensions.first());
     dialog.selectFile(name);
-    const QString chosen = Run(dialog, type);
+    const QString chosen = Run(dialog, type, folder);
     if (chosen.isEmpty()) return {};
 
     // The dialog has asked about the file that was chosen, not about this one.
