@@ -198,6 +198,13 @@ void Live::Record(bool on) {
 
 // Keys
 
+const CShape& Live::ShapeOf(int32_t key) const {
+    using namespace GlobalStuff;
+    int32_t shape = 0;
+    while (shape < 77 && ShapeToKey(shape, LiveUItype, LiveUIbuttons) != key) ++shape;
+    return surface_->KeyShape().at(shape);
+}
+
 void Live::MouseDownContextual(int32_t key) {
     Guarded("Live.MouseDownContextual", [&] {
         if (ShowKeyMenu(key, keys_, *this)) DisplayKeyLabels();

@@ -23,6 +23,9 @@ public:
     /// Shows what the keys do now, and the lyrics that came with the last preset.
     void DisplayKeyLabels();
 
+    /// A key as it stands in the window, for a preview of its label.
+    const CShape& ShapeOf(int32_t key) const;
+
     void Activate(bool back) override;
     void Deactivate(OrderedWindow* next) override;
     void KeyChanged(int32_t key, bool down) override;
