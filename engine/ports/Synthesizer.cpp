@@ -117,6 +117,7 @@ std::unique_ptr<OutPort> OpenSynthesizer(bool jack) {
     Settings settings(new_fluid_settings());
     fluid_settings_setnum(settings.get(), "synth.gain", 0.5);
     fluid_settings_setstr(settings.get(), "synth.midi-bank-select", "gs");
+    fluid_settings_setnum(settings.get(), "synth.chorus.level", 0.25);  // by itself it makes strings 14 dB louder
     Synth synth(new_fluid_synth(settings.get()));
     if (!synth || !LoadSoundFont(settings.get(), synth.get())) {
         std::puts("The software synthesizer is silent: no General MIDI sound font found");
