@@ -5,6 +5,8 @@
 #include <cmath>
 #include <iterator>
 
+namespace content {
+
 namespace {
 
 constexpr int32_t quarter = 480, thirtySecond = 60;
@@ -423,3 +425,5 @@ CStyleTrack Band::Follow(const Player& player, Family family) const {
     }
     return track;
 }
+
+}  // namespace content

@@ -7,6 +7,8 @@
 #include "StyleSheet.h"
 #include "style/StyleTrack.h"
 
+namespace content {
+
 /// Chords for which players may have figures of their own.
 enum class Family { Major, Minor, Seventh };
 constexpr std::array families{Family::Major, Family::Minor, Family::Seventh};
@@ -74,3 +76,5 @@ private:
 
     const StyleSheet& style_;
 };
+
+}  // namespace content

@@ -6,6 +6,8 @@
 
 #include "Band.h"
 
+namespace content {
+
 namespace {
 
 constexpr int32_t resolution = 1920, drumChannel = 9, bassChannel = 10;
@@ -188,3 +190,5 @@ private:
 }  // namespace
 
 std::shared_ptr<CStyle> BuildStyle(const StyleSheet& sheet) { return Builder(sheet).Build(); }
+
+}  // namespace content

@@ -8,6 +8,8 @@
 #include <sstream>
 #include <stdexcept>
 
+namespace content {
+
 namespace {
 
 using Words = std::vector<std::string>;
@@ -288,3 +290,5 @@ std::vector<StyleSheet> ReadStyleSheets(std::string_view markdown) {
     }
     return styles;
 }
+
+}  // namespace content

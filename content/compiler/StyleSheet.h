@@ -8,6 +8,8 @@
 
 #include "chords/Chord.h"
 
+namespace content {
+
 // A style as a band leader writes it down: styles.md explains the notation.
 
 /// A step of the chord's scale, 0 to 6, and octaves above its place.
@@ -60,3 +62,5 @@ std::vector<StyleSheet> ReadStyleSheets(std::string_view markdown);
 
 /// The key of a drum's stroke, by the drum's name and the stroke's letter in lower case; 0 when it has no such stroke.
 int32_t DrumKey(std::string_view drum, char stroke);
+
+}  // namespace content

@@ -1,11 +1,16 @@
-// Makes what a musician finds on the first start: style files of the style sheets.
+// Makes what a musician finds on the first start: styles of their sheets, songs of the tunes, and instrument names.
 
 #include <filesystem>
 #include <fstream>
 #include <iostream>
 #include <iterator>
+#include <map>
 
+#include "BuildSong.h"
 #include "BuildStyle.h"
+#include "sequence/EventNames.h"
+
+using namespace content;
 
 namespace {
 
@@ -22,6 +27,15 @@ void Write(const std::filesystem::path& path, const std::vector<uint8_t>& bytes)
     if (!file.flush()) throw std::runtime_error("can't write " + path.string());
 }
 
+/// The General MIDI instruments as one bank.
+std::string InstrumentNames() {
+    constexpr std::string_view bank = "General MIDI";
+    std::string text = ".Patch Names\n \n\n[" + std::string(bank) + "]\n";
+    for (int32_t program = 0; program < 128; ++program)
+        text.append(std::to_string(program)).append("=").append(ProgramName(program)).append("\n");
+    return text + "\n.Instrument Definitions\n\nPatch[0]=" + std::string(bank) + "\n";
+}
+
 }  // namespace
 
 int main(int count, char** arguments) {
@@ -31,8 +45,20 @@ int main(int count, char** arguments) {
     }
     const std::filesystem::path sources = arguments[1], target = arguments[2];
     try {
-        for (const StyleSheet& sheet : ReadStyleSheets(ReadText(sources / "styles.md")))
-            Write(target / "Styles" / (sheet.name + ".sty"), BuildStyle(sheet)->Write(sheet.name));
+        std::map<std::string, std::shared_ptr<CStyle>> styles;
+        for (const StyleSheet& sheet : ReadStyleSheets(ReadText(sources / "styles.md"))) {
+            const auto style = styles[sheet.name] = BuildStyle(sheet);
+            Write(target / "Styles" / (sheet.name + ".sty"), style->Write(sheet.name));
+        }
+        for (const auto& entry : std::filesystem::directory_iterator(sources / "tunes")) {
+            const Tune tune = ReadTune(ReadText(entry.path()));
+            if (!styles.contains(tune.style))
+                throw std::runtime_error(tune.title + ": there is no style " + tune.style);
+            const auto song = BuildSong(tune, *styles.at(tune.style));
+            Write(target / "MIDI files" / (tune.title + ".mid"), song->WriteFile({.name = tune.title, .type = 1}));
+        }
+        const std::string names = InstrumentNames();
+        for (const char* file : {"gm.ins", "tavrolo.ins"}) Write(target / "Files" / file, {names.begin(), names.end()});
     } catch (const std::exception& error) {
         std::cerr << error.what() << "\n";
         return 1;

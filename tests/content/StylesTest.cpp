@@ -3,21 +3,24 @@
 #include <filesystem>
 #include <fstream>
 #include <iterator>
+#include <map>
 #include <set>
 
-#include "style/StyleVoicing.h"
+#include "style/StyleWalk.h"
 
 namespace {
+
+std::vector<uint8_t> ReadBytes(const std::filesystem::path& path) {
+    std::ifstream file(path, std::ios::binary);
+    return {std::istreambuf_iterator<char>(file), std::istreambuf_iterator<char>()};
+}
 
 /// The styles that the build has made.
 const std::vector<std::pair<std::string, std::shared_ptr<CStyle>>>& Styles() {
     static const auto styles = [] {
         std::vector<std::pair<std::string, std::shared_ptr<CStyle>>> loaded;
-        for (const auto& entry : std::filesystem::directory_iterator(CONTENT "Styles")) {
-            std::ifstream file(entry.path(), std::ios::binary);
-            const std::vector<uint8_t> bytes{std::istreambuf_iterator<char>(file), std::istreambuf_iterator<char>()};
-            loaded.emplace_back(entry.path().stem(), CStyle::Read(bytes));
-        }
+        for (const auto& entry : std::filesystem::directory_iterator(CONTENT "Styles"))
+            loaded.emplace_back(entry.path().stem(), CStyle::Read(ReadBytes(entry.path())));
         return loaded;
     }();
     return styles;
@@ -118,23 +121,12 @@ public:
         voicing_.Start(style, {});
         const int32_t ticks = lateness * style.tempo * 480 / 60'000, first = style.FirstTick(part);
         const int32_t bar = style.BarTicks(first) / 4, length = (style.EndTick(part) - first) / 4;
-        int32_t id = 0;
-        for (now_ = 0; now_ < 2 * length; ++now_) {
-            const int64_t inPart = now_ % length;
-            if (inPart == 0) {
-                voicing_.SetPart(part, now_, now_);
-                id = style.FirstAt(first);
-            }
-            voicing_.EndDue(now_);
-            const auto play = [&](bool ends) {
-                for (int32_t next = id; next && (style.At(next).ticks - first) / 4 <= inPart; next = style.Next(next))
-                    if (IsNoteOff(style.At(next).status) == ends) voicing_.Play(next);
-            };
-            play(true);
-            if ((now_ - ticks) % bar == 0) SetChord(int32_t((now_ - ticks) / bar));
-            play(false);
-            while (id && (style.At(id).ticks - first) / 4 <= inPart) id = style.Next(id);
-        }
+        CStyleWalk walk(style, voicing_);
+        walk.Begin(part);
+        for (now_ = 0; now_ < 2 * length; ++now_)
+            walk.Step(now_, [&] {
+                if ((now_ - ticks) % bar == 0) SetChord(int32_t((now_ - ticks) / bar));
+            });
         voicing_.EndNotes();
     }
 
@@ -203,4 +195,22 @@ TEST(DeliveredStyles, KeepTheBassInOneOctave) {
         });
         for (const auto& keys : roots) EXPECT_EQ(keys.size(), 1u) << name;
     }
+}
+
+TEST(DeliveredSongs, HaveMelodyWordsChordsAndBand) {
+    int32_t songs = 0;
+    for (const auto& entry : std::filesystem::directory_iterator(CONTENT "MIDI files")) {
+        CMidiSequence song;
+        ASSERT_TRUE(song.ReadFile(ReadBytes(entry.path()))) << entry.path();
+        std::map<int32_t, int32_t> events;  // by status
+        for (int32_t id = song.First(); id; id = song.Next(id)) ++events[song.At(id).status];
+        EXPECT_GT(events[144], 100) << entry.path();
+        EXPECT_GT(events[LyricMeta], 100) << entry.path();
+        EXPECT_GT(events[ChordEvent], 20) << entry.path();
+        EXPECT_GT(events[144 + 9], 200) << entry.path();
+        EXPECT_GT(events[144 + 10], 100) << entry.path();
+        EXPECT_EQ(events[StyleEvent], 1) << entry.path();
+        ++songs;
+    }
+    EXPECT_GT(songs, 1);
 }

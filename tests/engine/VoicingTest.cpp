@@ -6,7 +6,7 @@
 #include <set>
 #include <sstream>
 
-#include "style/StyleVoicing.h"
+#include "style/StyleWalk.h"
 
 namespace {
 
@@ -139,22 +139,15 @@ std::string Notes(const Pattern& pattern, bool live, const std::vector<ChordAt>&
                           StyleSound(preferences), output);
     const CStyle& style = *pattern.style;
     voicing.Start(style, {});
-    voicing.SetPart(1, 0, 0);
-    const int64_t end = style.EndTick(1) - pattern.first;
-    for (auto next = chords.begin(); now < end; ++now) {
-        voicing.EndDue(now);
-        const int32_t tick = pattern.first + int32_t(now);
-        const auto play = [&](bool ends) {
-            for (int32_t id = style.FirstAt(tick); id && style.At(id).ticks == tick; id = style.Next(id))
-                if (((style.At(id).status & 0xF0) == 128) == ends) voicing.Play(id);
-        };
-        play(true);
-        if (next != chords.end() && next->tick == now) {
+    CStyleWalk walk(style, voicing);
+    walk.Begin(1);
+    auto next = chords.begin();
+    for (const int64_t end = style.EndTick(1) - pattern.first; now < end; ++now)
+        walk.Step(now, [&] {
+            if (next == chords.end() || next->tick != now) return;
             voicing.SetChord(next->chord, now);
             if (++next != chords.end() && !live) voicing.ExpectChord(next->chord, next->tick);
-        }
-        play(false);
-    }
+        });
     if (!notes.empty()) notes.pop_back();
     return notes;
 }

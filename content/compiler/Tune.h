@@ -1,0 +1,66 @@
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "chords/Chord.h"
+
+namespace content {
+
+// A tune in ABC notation. What the arrangement adds stands in lines "I:": which style plays what, and richer chords for
+// the second time.
+
+constexpr int32_t tuneQuarter = 480;  // ticks
+
+/// A note or, with key 0, a rest.
+struct TuneNote {
+    int32_t ticks = 0, key = 0;
+    bool tied = false;                   // goes on with the next note
+    std::vector<std::string> syllables;  // one for each verse: text, "_" held on, "*" left out
+};
+
+struct ChordAt {
+    int32_t tick;
+    CChord chord;
+};
+
+/// A verse or chorus. Its upbeat stands at its start and fills the last bar of what comes before.
+struct TunePart {
+    std::string name;
+    std::map<std::string, std::vector<TuneNote>> voices;
+    int32_t upbeat = 0, ticks = 0;
+    std::vector<ChordAt> chords;              // ticks from the start of the first whole bar
+    std::vector<std::vector<CChord>> richer;  // for the second time, by bars; a bar's chords share it
+};
+
+/// A stretch of the arrangement: a part of the style alone, or with a verse of the tune.
+struct Section {
+    std::string stylePart;
+    std::string tunePart;  // empty when the band plays alone
+    int32_t verse = 0;
+};
+
+struct TuneVoice {
+    std::string name;
+    int32_t program = 0, volume = 100;
+};
+
+struct Tune {
+    std::string title, style;
+    int32_t tempo = 120;  // quarter notes a minute
+    int32_t numerator = 4, denominator = 4;
+    std::string key;
+    std::vector<TuneVoice> voices;
+    std::vector<TunePart> parts;
+    std::vector<Section> form;
+
+    int32_t BarTicks() const { return 4 * tuneQuarter * numerator / denominator; }
+};
+
+/// Throws a std::runtime_error that names title and line for what can't be read.
+Tune ReadTune(std::string_view abc);
+
+}  // namespace content
