@@ -34,6 +34,17 @@ uint64_t TakeBytes(const uint8_t* bytes, size_t size) {
     return value;
 }
 
+/// Gives a style to a style event of a song. False when there is none.
+bool Attach(const char* function, const CZephSeq& engine, const std::shared_ptr<CStyle>& style, int32_t seqSlot,
+            int32_t eventId) {
+    CMidiSequence* song = seqSlot < 100 ? engine.Edit(seqSlot) : nullptr;
+    if (!song) return false;
+    if (!song->Holds(eventId)) ReportEventId(function, seqSlot, *song, eventId);
+    if (!song->Holds(eventId) || song->At(eventId).status != StyleEvent) return false;
+    song->SetStyle(eventId, style);
+    return true;
+}
+
 }  // namespace
 
 // Slots and files
@@ -50,21 +61,14 @@ void StyleLoad(int32_t* slot, const uint8_t* data, int32_t size, int32_t seqSlot
         *slot = used;
         if (used < 2) engine.UseLiveStyle(used, name ? name : "");
         if (wanted == -2) engine.live.PlayStyles();
-        CMidiSequence* song = seqSlot < 100 ? engine.Edit(seqSlot) : nullptr;
-        if (seqSlot < 0) return;
-        if (song && song->Holds(eventId)) return song->SetStyle(eventId, style);
-        ReportEventId("StyleLoad", seqSlot, engine.Read(seqSlot), eventId);
+        if (seqSlot >= 0) Attach("StyleLoad", engine, style, seqSlot, eventId);
     });
 }
 
 int32_t StyleAttach(int32_t slot, int32_t seqSlot, int32_t eventId) {
     return Export("StyleAttach", [&](const CZephSeq& engine) {
-        CMidiSequence* song = seqSlot < 100 ? engine.Edit(seqSlot) : nullptr;
-        if (!engine.EditStyle(slot) || !song) return 0;
-        if (!song->Holds(eventId)) ReportEventId("StyleAttach", seqSlot, *song, eventId);
-        if (!song->Holds(eventId) || song->At(eventId).status != StyleEvent) return 0;
-        song->SetStyle(eventId, engine.styles[size_t(slot)]);
-        return 1;
+        return int32_t{engine.EditStyle(slot) &&
+                       Attach("StyleAttach", engine, engine.styles[size_t(slot)], seqSlot, eventId)};
     });
 }
 
@@ -113,7 +117,8 @@ void StyleSetPartBars(int32_t slot, int32_t part, int32_t bars, int32_t fill, in
 
 void StylePartAdd(int32_t slot, const char* name, int32_t bars, int32_t source, bool copyEvents, bool fill) {
     ExportStyle("StylePartAdd", slot, [&](CStyle& style) {
-        if (name && style.HasPart(source)) style.AddPart(name, bars, source, copyEvents, fill);
+        const bool isVariation = name && CStylePart(name).kind != PartKind::Control;
+        if (isVariation && style.HasPart(source)) style.AddPart(name, bars, source, copyEvents, fill);
     });
 }
 
@@ -133,10 +138,11 @@ void StyleFinish(int32_t slot) {
 }
 
 void StyleVelocity(int32_t slot, int32_t part, int32_t track, int32_t mode, int32_t value, int32_t scope) {
-    ExportStyle("StyleVelocity", slot, [&](CStyle& style) {
-        const bool known = IsVariation(style, part) && IsBetween(track, -1, 15) && IsBetween(mode, 1, 5);
-        if (known && IsBetween(scope, 0, 3))
-            style.SetVelocity(part, track, CStyle::VelocityChange(mode), value, CStyle::Scope(scope));
+    Export("StyleVelocity", [&](CZephSeq& engine) {
+        CStyle* style = engine.EditStyle(slot);
+        if (!style || !IsVariation(*style, part) || !IsBetween(track, -1, 15)) return;
+        if (IsBetween(mode, 1, 5) && IsBetween(scope, 0, 3))
+            style->SetVelocity(part, track, CStyle::VelocityChange(mode), value, CStyle::Scope(scope), engine.random);
     });
 }
 

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <random>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -100,7 +101,8 @@ public:
 
     enum class Scope { Part, Letter, Kind, Variations, Everything };  // which parts an edit of one part means
     enum class VelocityChange { Percent = 1, Fixed, Random, FadeIn, FadeOut };
-    void SetVelocity(int32_t part, int32_t track, VelocityChange change, int32_t value, Scope scope);  ///< track -1 all
+    void SetVelocity(int32_t part, int32_t track, VelocityChange change, int32_t value, Scope scope,
+                     std::mt19937& random);  ///< track -1 for all
 
     // Parts and tracks of another style; with undo step
 

@@ -149,8 +149,8 @@ bool CStyle::IsInScope(int32_t other, int32_t part, Scope scope) const {
     return scope == Scope::Everything || (scope == Scope::Variations && other);
 }
 
-void CStyle::SetVelocity(int32_t part, int32_t track, VelocityChange change, int32_t value, Scope scope) {
-    static std::minstd_rand random;
+void CStyle::SetVelocity(int32_t part, int32_t track, VelocityChange change, int32_t value, Scope scope,
+                         std::mt19937& random) {
     std::uniform_int_distribution<int32_t> step(-5, 5);
     const auto changed = [&](const CMidiEvent& note) {
         const int32_t v = note.value2, in = PartAt(note.ticks);
