@@ -18,6 +18,12 @@ KeyAction ReadKeyAction(int32_t key) {
     return action;
 }
 
+void StoreKeyAction(const KeyAction& action) {
+    Engine(LiveSetKeyAction)(action.SelectedKey, action.type1, action.func, action.voice, action.note, action.chordNote,
+                             action.chordType, action.chordBass, action.MidiDataDown, action.MidiDataUp, 0,
+                             action.autoReturn, action.KeyLabel.toUtf8(), action.KeyDescription.toUtf8());
+}
+
 QString HelpTagOf(const KeyAction& action) {
     if (action.KeyLabel.isEmpty() && action.type1 == 1) return HelpTagOf({});
     const bool described = !action.KeyDescription.trimmed().isEmpty();

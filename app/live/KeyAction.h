@@ -26,5 +26,8 @@ struct KeyAction {
 /// A key of the current menu, as the engine holds it now.
 KeyAction ReadKeyAction(int32_t key);
 
+/// Gives the key this action in place of its own. A sub-menu becomes the current menu.
+void StoreKeyAction(const KeyAction& action);
+
 /// What is said about the action when the pointer rests on its key.
 QString HelpTagOf(const KeyAction& action);

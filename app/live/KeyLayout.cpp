@@ -95,6 +95,11 @@ KeyShapes Buttons(int LiveUIbuttons, const LiveScale& scale) {
 
 }  // namespace
 
+QRect CShape::ActionRoom() const {
+    const int side = std::max(3, Key.width() / 24);
+    return {Key.x() + side, Text.top(), Key.width() - 2 * side, Key.bottom() - Key.height() / 20 - Text.top()};
+}
+
 KeyShapes LayOutKeys(int LiveUItype, int LiveUIbuttons, const LiveScale& scale) {
     KeyShapes keys = LiveUItype == 0   ? ComputerKeys(scale)
                      : LiveUItype == 1 ? MidiKeys(scale)

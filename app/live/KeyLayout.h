@@ -34,6 +34,9 @@ struct CShape {
     int TextSize = 13;
     bool IsAvailable = false;  // can be clicked; the computer keyboard shows the others too
     bool IsBlack = false;
+
+    /// The space below the name, in whose middle the action is printed.
+    QRect ActionRoom() const;
 };
 
 using KeyShapes = std::array<CShape, 78>;

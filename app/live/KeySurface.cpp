@@ -51,14 +51,6 @@ void DrawKey(QPainter& painter, const CShape& shape) {
     slice(key.x() + key.width() - edge, edge, source.width() - edge * ratio, edge * ratio);
 }
 
-/// An action stands in the middle of the space below the key's name.
-QRect ActionRoom(const CShape& shape) {
-    const QRect& key = shape.Key;
-    const int top = shape.Text.top();
-    const int side = std::max(3, key.width() / 24);
-    return {key.x() + side, top, key.width() - 2 * side, key.bottom() - key.height() / 20 - top};
-}
-
 }  // namespace
 
 KeySurface::KeySurface(QWidget* parent) : Canvas(parent) {}
@@ -102,7 +94,7 @@ void KeySurface::FitAction(size_t shape) {
     QFont font = this->font();
     font.setBold(true);
     font.setPixelSize(shapes_[shape].TextSize);
-    actions_[shape] = FittedText(labels_[shape].KeyText, font, ActionRoom(shapes_[shape]).size());
+    actions_[shape] = FittedText(labels_[shape].KeyText, font, shapes_[shape].ActionRoom().size());
 }
 
 void KeySurface::DrawStage() {
@@ -132,7 +124,7 @@ void KeySurface::Draw(QPainter& painter) {
         if (shape.Char.isValid()) painter.drawText(shape.Char, Qt::AlignHCenter | Qt::TextDontClip, labels_[i].KeyChar);
         if (!shape.IsAvailable) continue;
         painter.setPen(actionColours[labels_[i].type1][shape.IsBlack]);
-        actions_[i].Draw(painter, ActionRoom(shape));
+        actions_[i].Draw(painter, shape.ActionRoom());
     }
 
     painter.setRenderHint(QPainter::Antialiasing);

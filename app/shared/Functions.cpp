@@ -1,7 +1,6 @@
 #include "shared/Functions.h"
 
 #include <QListWidget>
-#include <algorithm>
 #include <vector>
 
 #include "platform/Guarded.h"
@@ -44,22 +43,6 @@ QString FunctionName(int32_t function) {
     return QString::fromUtf8(name);
 }
 
-void AddMultiVoices(QListWidget& list) {
-    struct Voice {
-        QString name;
-        int32_t number;
-    };
-    std::vector<Voice> voices;
-    for (int32_t number = 0; number < 500; ++number) {
-        const QString name = GlobalStuff::MultiVoiceName(number);
-        if (!name.startsWith("ZZZ", Qt::CaseInsensitive)) voices.push_back({name, number});  // ZZZ: not in use
-    }
-    std::stable_sort(voices.begin(), voices.end(), [](const Voice& first, const Voice& second) {
-        return first.name.compare(second.name, Qt::CaseInsensitive) < 0;
-    });
-    for (const Voice& voice : voices) AddRow(list, voice.name, 100 + voice.number);
-}
-
 }  // namespace
 
 void GlobalStuff::PopulateFunctionList(QListWidget& list, bool withMultiVoices) {
@@ -70,6 +53,7 @@ void GlobalStuff::PopulateFunctionList(QListWidget& list, bool withMultiVoices) 
         }
         if (!withMultiVoices) return;
         AddHeading(list, "Multivoices");
-        AddMultiVoices(list);
+        for (const NamedVoice& voice : MultiVoicesByName(500))
+            if (voice.IsInUse()) AddRow(list, voice.name, 100 + voice.number);
     });
 }

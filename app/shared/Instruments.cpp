@@ -205,3 +205,12 @@ QString GlobalStuff::MultiVoiceName(int32_t multiVoice) {
     });
     return name;
 }
+
+std::vector<NamedVoice> GlobalStuff::MultiVoicesByName(int32_t count) {
+    std::vector<NamedVoice> voices;
+    for (int32_t number = 0; number < count; ++number) voices.push_back({MultiVoiceName(number), number});
+    std::stable_sort(voices.begin(), voices.end(), [](const NamedVoice& first, const NamedVoice& second) {
+        return first.name.compare(second.name, Qt::CaseInsensitive) < 0;
+    });
+    return voices;
+}

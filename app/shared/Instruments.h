@@ -20,6 +20,14 @@ struct CPatch {
     int32_t BankIndex = 0;  // in InsBank
 };
 
+struct NamedVoice {
+    QString name;
+    int32_t number = 0;
+
+    /// The user marks free ones by their names.
+    bool IsInUse() const { return !name.startsWith("ZZZ", Qt::CaseInsensitive); }
+};
+
 namespace GlobalStuff {
 
 // The names of the user's instruments. Entries are marked as deleted, never taken out.
@@ -48,5 +56,8 @@ QString PercussionName(int32_t note);
 
 /// The name of multi-voice 0 to 499; "none" for -1.
 QString MultiVoiceName(int32_t multiVoice);
+
+/// The first multi-voices, sorted by name.
+std::vector<NamedVoice> MultiVoicesByName(int32_t count);
 
 }  // namespace GlobalStuff
