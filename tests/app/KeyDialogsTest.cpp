@@ -1,0 +1,265 @@
+#include <QLabel>
+#include <QTest>
+
+#include "WithEngine.h"
+#include "live/KeyDialogs.h"
+#include "live/Live.h"
+#include "live/Preset.h"
+#include "platform/NumberField.h"
+#include "shared/SongsAndStyles.h"
+
+using namespace GlobalStuff;
+
+namespace {
+
+constexpr int32_t aKey = 43;
+
+/// The dialogs over a live window, for one key.
+struct KeyDialogs : WithEngine {
+    KeyDialogs() {
+        Engine(SmfInit)(0);
+        Live::Open();
+        (void)QTest::qWaitForWindowActive(Live::Window());
+    }
+    ~KeyDialogs() override {
+        Live::Window()->CloseForReopening();
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        OpenedStyleFile.clear();
+        OpenedMidiFile.clear();
+        InitialStyleFolder.clear();
+        InitialMidiFolder.clear();
+        CurrentStyleId = 0;
+    }
+
+    /// Shows the key's dialog, does something in it and ends it with one of its buttons, or leaves that to the work.
+    template <class Work>
+    static bool In(bool (*show)(KeyAction& key, Live& live), const char* button, Work work) {
+        KeyAction key = ReadKeyAction(aKey);
+        QTimer::singleShot(0, [&] {
+            QWidget& dialog = *QApplication::activeModalWidget();
+            work(dialog);
+            if (*button) Click(dialog, button);
+            if (dialog.isVisible()) Click(dialog, "Cancel");
+        });
+        return show(key, *Live::Window());
+    }
+
+    static void Click(QWidget& dialog, const char* caption) {
+        for (auto* button : dialog.findChildren<QAbstractButton*>())
+            if (button->text() == caption) return QTest::mouseClick(button, Qt::LeftButton);
+        ADD_FAILURE() << "no button " << caption;
+    }
+
+    /// The nth control of a kind.
+    template <class Control>
+    static Control& Nth(QWidget& dialog, int number = 0) {
+        return *dialog.findChildren<Control*>(QString(), Qt::FindDirectChildrenOnly).at(number);
+    }
+
+    static void Assign(const KeyAction& action) {
+        StoreKeyAction(action);
+        if (action.type1 == 7) Engine(LiveDoFunction)(57);  // out of the new menu
+    }
+};
+
+}  // namespace
+
+TEST_F(KeyDialogs, OpenOnWhatTheKeyDoesAndKeepIt) {
+    const struct {
+        bool (*show)(KeyAction& key, Live& live);
+        KeyAction action;
+    } cases[] = {
+        {ShowFunctionPicker, {.SelectedKey = aKey, .type1 = 1, .func = 57}},
+        {ShowVoicePicker, {.SelectedKey = aKey, .type1 = 2, .voice = 7}},
+        {ShowChord, {.SelectedKey = aKey, .type1 = 3, .chordNote = 4, .chordType = 10, .chordBass = 2}},
+        {ShowMenuDefinition,
+         {.SelectedKey = aKey, .type1 = 7, .autoReturn = 0, .KeyLabel = "More", .KeyDescription = "é"}},
+        {ShowMidiMessage,
+         {.SelectedKey = aKey,
+          .type1 = 5,
+          .KeyLabel = "Reset",
+          .KeyDescription = "All\rof it",
+          .MidiDataDown = "f0 7e f7 ",
+          .MidiDataUp = "90 3c 00 "}},
+    };
+    const auto text = [](const KeyAction& key) {
+        return QString("%1 %2 %3 %4 %5 %6 %7 ")
+                   .arg(key.type1)
+                   .arg(key.func)
+                   .arg(key.voice)
+                   .arg(key.chordNote)
+                   .arg(key.chordType)
+                   .arg(key.chordBass)
+                   .arg(key.autoReturn) +
+               key.KeyLabel + key.KeyDescription + key.MidiDataDown + key.MidiDataUp;
+    };
+    for (const auto& [show, action] : cases) {
+        Assign(action);
+        const QString before = text(ReadKeyAction(aKey));
+        EXPECT_FALSE(In(show, "Cancel", [](QWidget&) {}));
+        EXPECT_EQ(text(ReadKeyAction(aKey)), before);
+        EXPECT_TRUE(In(show, "OK", [](QWidget&) {}));
+        if (action.type1 == 7) Engine(LiveDoFunction)(57);
+        EXPECT_EQ(text(ReadKeyAction(aKey)), before);
+    }
+}
+
+TEST_F(KeyDialogs, AHeadingIsNoFunction) {
+    EXPECT_FALSE(In(ShowFunctionPicker, "OK", [](QWidget& dialog) {
+        EXPECT_TRUE(Nth<CListBox>(dialog).currentItem()->text().contains("-Variations-"));
+    }));
+    EXPECT_TRUE(In(ShowFunctionPicker, "OK", [](QWidget& dialog) {
+        Nth<CListBox>(dialog).setCurrentRow(1);
+        EXPECT_NE(Nth<QLabel>(dialog).text(), "");
+    }));
+    EXPECT_EQ(ReadKeyAction(aKey).func, 0);
+}
+
+TEST_F(KeyDialogs, FreeVoicesAreNotOffered) {
+    Engine(SetVoiceName)(3, "zzz free");
+    Engine(SetVoiceName)(4, "ZZ");
+    In(ShowVoicePicker, "Cancel", [](QWidget& dialog) {
+        EXPECT_TRUE(Nth<CListBox>(dialog).findItems("zzz", Qt::MatchStartsWith).isEmpty());
+        EXPECT_EQ(Nth<CListBox>(dialog).findItems("ZZ", Qt::MatchExactly).size(), 1);
+    });
+}
+
+TEST_F(KeyDialogs, ANoteIsStoredWithOneClick) {
+    EXPECT_TRUE(In(ShowNotePicker, "", [](QWidget& dialog) {
+        auto& notes = Nth<CListBox>(dialog);
+        EXPECT_EQ(notes.ListIndex(), -1);
+        notes.scrollToItem(notes.item(60));
+        QTest::mouseClick(notes.viewport(), Qt::LeftButton, {}, notes.visualItemRect(notes.item(60)).center());
+    }));
+    EXPECT_EQ(ReadKeyAction(aKey).note, 60);
+    EXPECT_EQ(ReadKeyAction(aKey).KeyLabel, "C5");
+}
+
+TEST_F(KeyDialogs, MidiMessagesAreWholeBytes) {
+    const QString invalid = "Invalid hexadecimal value (should be 0 thru 9 or a thru f).";
+    const struct {
+        QString typed, shown, selected, message;
+    } cases[] = {
+        {"903C64", "90 3c 64 ", "", ""},
+        {"9 03\rc6 4", "90 3c 64 ", "", ""},
+        {"  ", "", "", ""},
+        {"5", "5", "", "Incomplete byte."},
+        {"90 3c 6", "90 3c 6", "6", "Incomplete byte."},
+        {"90 3g 6", "90 3g 6", "g", invalid},
+        {"90\t3c", "90 \t3 c", "\t", invalid},
+        {QString(340, 'f'), QString("ff ").repeated(170), "", ""},
+        {QString(342, 'f'), QString(342, 'f'), "", "At most 170 bytes."},
+    };
+    for (const auto& [typed, shown, selected, message] : cases) {
+        const bool stored = In(ShowMidiMessage, "", [&](QWidget& dialog) {
+            auto& field = Nth<CTextField>(dialog);
+            field.SetText(typed);
+            Click(dialog, "OK");
+            EXPECT_EQ(field.Text(), shown);
+            EXPECT_EQ(field.textCursor().selectedText(), selected);
+            EXPECT_EQ(Boxes.Take(), message);
+        });
+        EXPECT_EQ(stored, message.isEmpty()) << typed.toStdString();
+        EXPECT_TRUE(!stored || ReadKeyAction(aKey).MidiDataDown == shown.toLatin1());
+    }
+}
+
+TEST_F(KeyDialogs, ANewMenuReturnsByItself) {
+    EXPECT_TRUE(In(ShowMenuDefinition, "OK", [](QWidget&) {}));
+    EXPECT_EQ(ReadKeyAction(0).func, 57) << "the new menu is current";
+    Engine(LiveDoFunction)(57);
+    EXPECT_EQ(ReadKeyAction(aKey).autoReturn, 1);
+}
+
+TEST_F(KeyDialogs, APresetComesBackAsItWasStored) {
+    const auto text = [](const CPreset& preset) {
+        QString all = preset.FilePath + preset.Variation + preset.LyricsText;
+        for (const int32_t value :
+             {preset.FileType, preset.Tempo, preset.Voice1, preset.Voice2, preset.Voice3, preset.Voice4,
+              preset.Transposition, preset.DrumsMute, preset.DrumsVolume, preset.BassMute, preset.BassVolume,
+              preset.OtherMute, preset.OtherVolume, preset.LeftMute, preset.LeftVolume, preset.AccompVolume,
+              preset.RightVolume, preset.HighestChordKey, preset.KeyboardSplit})
+            all += ' ' + QString::number(value);
+        return all;
+    };
+    const CPreset presets[] = {
+        {.FileType = 0,
+         .FilePath = "/a/Waltz.sty",
+         .Variation = "Main B",
+         .Tempo = 99,
+         .Voice1 = 5,
+         .Voice2 = 77,
+         .Voice3 = -995,
+         .Voice4 = -923,
+         .Transposition = -1002,
+         .DrumsMute = 1,
+         .DrumsVolume = -900,
+         .BassVolume = 90,
+         .OtherMute = 1,
+         .OtherVolume = 80,
+         .LeftMute = 1,
+         .LeftVolume = -930,
+         .AccompVolume = 70,
+         .RightVolume = -940,
+         .LyricsText = "One\rtwo é",
+         .HighestChordKey = -946,
+         .KeyboardSplit = 61},
+        {.FileType = 2,
+         .FilePath = "/a/Song.kar",
+         .Variation = "*Main Z",
+         .Tempo = -880,
+         .Transposition = 5,
+         .HighestChordKey = 127,
+         .KeyboardSplit = -1000},
+    };
+    for (const CPreset& preset : presets) {
+        Assign({.SelectedKey = aKey, .type1 = 6, .KeyLabel = "Song"});
+        StorePreset(aKey, preset);
+        EXPECT_TRUE(In(ShowPresetDefinition, "OK",
+                       [&](QWidget& dialog) { EXPECT_EQ(Nth<CCheckBox>(dialog).isVisible(), preset.FileType == 0); }));
+        EXPECT_EQ(text(ReadPreset(aKey)), text(preset));
+    }
+}
+
+TEST_F(KeyDialogs, APresetNeedsALabelAndKeepsNumbersInBounds) {
+    EXPECT_FALSE(In(ShowPresetDefinition, "OK", [](QWidget&) {}));
+    EXPECT_EQ(Boxes.Take(), "You must enter a label name.");
+    EXPECT_NE(ReadKeyAction(aKey).type1, 6);
+    EXPECT_TRUE(In(ShowPresetDefinition, "OK", [](QWidget& dialog) {
+        Nth<NumberField>(dialog, 0).setText("New");
+        Nth<NumberField>(dialog, 1).setText("600.5");
+        Nth<NumberField>(dialog, 2).setText("900");
+    }));
+    EXPECT_EQ(ReadPreset(aKey).Tempo, 499);
+    EXPECT_EQ(ReadPreset(aKey).Transposition, 499 - 1000);
+}
+
+TEST_F(KeyDialogs, APresetOpensItsFile) {
+    const QString style = File("Plain.sty"), song = File("Song.mid");
+    Engine(SmfInit)(100);
+    Engine(StylePartAdd)(0, "Main A", 1, 0, false, false);
+    ASSERT_TRUE(SaveStyleFile(style, 0) && SaveMidiFile(song, 0));
+    Assign({.SelectedKey = aKey, .type1 = 6, .KeyLabel = "Old"});
+    StorePreset(aKey, {.FilePath = "/a/Old.sty", .Variation = "Main A"});
+
+    enum { Style, Song };
+    const auto choose = [&](QWidget& dialog, int type, const QString& file) {
+        if (!file.isEmpty()) Boxes.Files += file;
+        auto& types = Nth<PopUpMenuZeph>(dialog);
+        types.setCurrentIndex(type);
+        emit types.activated(type);
+        return types.currentText() + ' ' + Nth<QLabel>(dialog).text();
+    };
+    In(ShowPresetDefinition, "OK", [&](QWidget& dialog) {
+        EXPECT_EQ(choose(dialog, Song, {}), "Style Old.sty") << "cancelled, and no song is open";
+        EXPECT_EQ(choose(dialog, Style, {}), "Style Old.sty") << "cancelled";
+        EXPECT_EQ(choose(dialog, Style, style), "Style Plain.sty");
+        Engine(SmfSetDirty)(0);
+        Boxes.Answers = {QMessageBox::Cancel};
+        EXPECT_EQ(choose(dialog, Song, song), "Style Plain.sty") << "the changed song stays";
+        Boxes.Answers = {QMessageBox::No};
+        EXPECT_EQ(choose(dialog, Song, {}), "MIDI file Song.mid");
+    });
+    EXPECT_EQ(ReadPreset(aKey).FilePath, song);
+    EXPECT_EQ(ReadPreset(aKey).FileType, 1);
+}
