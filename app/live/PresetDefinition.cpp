@@ -16,7 +16,6 @@
 #include "shared/Engine.h"
 #include "shared/FileDialogs.h"
 #include "shared/Instruments.h"
-#include "shared/Settings.h"
 #include "shared/SongsAndStyles.h"
 #include "shared/Transport.h"
 #include "shared/Unsaved.h"
@@ -87,15 +86,12 @@ QString BoxHelp(const QString& caption) {
            left + " will stay unchanged.";
 }
 
-/// The key's label, as large as in the live window.
+/// The key's label as in the live window, but for the largest keys.
 class KeyPreview final : public Canvas {
 public:
-    KeyPreview(int32_t key, const Live& live, QWidget* parent) : Canvas(parent) {
-        const KeyShapes shapes = LayOutKeys(LiveUItype, LiveUIbuttons, LiveScale(live.FormSize()));
-        int shape = 0;
-        while (shape < 77 && ShapeToKey(shape, LiveUItype, LiveUIbuttons) != key) ++shape;
-        setFont(TextFont("Arial", shapes.at(shape).TextSize, true));
-        resize(shapes.at(shape).ActionRoom().size());
+    KeyPreview(const CShape& shape, QWidget* parent) : Canvas(parent) {
+        setFont(TextFont("Arial", shape.TextSize, true));
+        resize(shape.ActionRoom().size().boundedTo({178, 48}));
     }
 
     void SetText(const QString& text) {
@@ -120,7 +116,7 @@ public:
     PresetDefinition(KeyAction& key, Live& live) : KeyDialog("Preset", {800, 418}, key, live) {
         AddLabel("Label:", {20, 14, 70, 20});
         Place(&Label, {102, 14, 160, 22});
-        auto* labelKey = new KeyPreview(key.SelectedKey, live, this);
+        auto* labelKey = new KeyPreview(live.ShapeOf(key.SelectedKey), this);
         labelKey->move(274, 9);
         connect(&Label, &QLineEdit::textChanged, labelKey, &KeyPreview::SetText);
         AddLabel("Description:", {460, 9, 79, 20});
