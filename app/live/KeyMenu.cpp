@@ -6,15 +6,6 @@
 #include "live/LiveKeys.h"
 #include "shared/Engine.h"
 
-// Dialogs that the program doesn't have yet are null, and their items disabled.
-#pragma weak ShowFunctionPicker
-#pragma weak ShowVoicePicker
-#pragma weak ShowPresetDefinition
-#pragma weak ShowMenuDefinition
-#pragma weak ShowChord
-#pragma weak ShowNotePicker
-#pragma weak ShowMidiMessage
-
 bool ShowKeyMenu(int32_t key, LiveKeys& keys, Live& live) {
     const struct {
         const char* text;
@@ -37,7 +28,6 @@ bool ShowKeyMenu(int32_t key, LiveKeys& keys, Live& live) {
         QAction* item = menu.addAction(dialog.text);
         item->setCheckable(dialog.type1 == action.type1 && !action.KeyLabel.isEmpty());
         item->setChecked(item->isCheckable());
-        item->setEnabled(dialog.show);
     }
     const QAction* cut = menu.addAction("Cut Action");
     const QAction* paste = menu.addAction("Paste Action");

@@ -5,6 +5,7 @@
 #include <QTimer>
 
 #include "live/KeyAction.h"
+#include "live/Preset.h"
 #include "platform/Guarded.h"
 #include "shared/Channels.h"
 #include "shared/Engine.h"
@@ -73,21 +74,17 @@ bool LiveKeys::Press(int32_t source, int32_t key) {
 
 void LiveKeys::PressPreset(int32_t source, int32_t key, int32_t number) {
     if (opening_) return;
-    int32_t type = 0;
-    char file[4096] = "";
-    Engine(LiveGetPreset)(number, &type, file, sizeof file, nullptr, 0, nullptr, nullptr, nullptr, nullptr, nullptr,
-                          nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr,
-                          nullptr, nullptr, nullptr, 0, nullptr, nullptr, nullptr, 0, nullptr, nullptr);
-    if (!*file) {
+    const CPreset preset = ReadPreset(number);
+    if (preset.FilePath.isEmpty()) {
         Press(source, key);
         autoReturn_ = false;
         return emit LabelsChanged();
     }
     // Opening it may ask the user something, and must not keep the timers waiting.
     opening_ = true;
-    QTimer::singleShot(0, this, [this, source, key, type, path = QString::fromUtf8(file)] {
+    QTimer::singleShot(0, this, [this, source, key, preset] {
         const auto opened = qScopeGuard([this] { opening_ = false; });
-        Guarded("Live.ProcessKey", [&] { OpenPreset(source, key, type, path); });
+        Guarded("Live.ProcessKey", [&] { OpenPreset(source, key, preset.FileType, preset.FilePath); });
     });
 }
 
