@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "chords/Chord.h"
+#include "sequence/BarEdits.h"
 #include "sequence/MidiSequence.h"
 #include "style/StyleTrack.h"
 
@@ -153,8 +154,8 @@ protected:
     std::string_view ChannelCaption() const override { return " Track "; }
 
 private:
-    /// Says whether an event is taken, and may change it on its way.
-    using EventFilter = std::function<bool(CMidiEvent&)>;
+    /// Says whether an event is taken over, and may change it on its way.
+    using Transfer = std::function<bool(CMidiEvent&)>;
 
     CStyle(const CStyle&) = default;
 
@@ -174,14 +175,12 @@ private:
     void SetDefaults();
     void ShareDestinations();
 
-    int32_t NextOther(int32_t id) const;
-    void ClearTicks(int32_t from, int32_t to, bool keepMarkers);
     void CopyBars(const CMidiSequence& from, int32_t fromBar, int32_t bars, int32_t toBar, int32_t last,
-                  const EventFilter& take);
-    void CopyPart(const CStyle& from, int32_t source, int32_t part, bool repeat, const EventFilter& take);
-    void SettleInPart(const CStyle& from, int32_t part, const EventFilter& take);
-    void RemoveFromPart(int32_t part, const EventFilter& take);
-    void SpreadSettings(const CStyle& from, int32_t part, const EventFilter& takeThere, const EventFilter& take);
+                  const Transfer& take);
+    void CopyPart(const CStyle& from, int32_t source, int32_t part, bool repeat, const Transfer& take);
+    void SettleInPart(const CStyle& from, int32_t part, const Transfer& take);
+    void RemoveFromPart(int32_t part, const EventFilter& takes);
+    void SpreadSettings(const CStyle& from, int32_t part, const Transfer& takeThere, const EventFilter& take);
 
     bool IsInScope(int32_t other, int32_t part, Scope scope) const;
     void SetDefault(int32_t part, int32_t track);

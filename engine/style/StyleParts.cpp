@@ -7,39 +7,16 @@
 
 namespace {
 
-constexpr auto everything = [](CMidiEvent&) { return true; };
+constexpr auto everything = [](const CMidiEvent&) { return true; };
 
 }  // namespace
 
 // Events of some bars
 
-/// The id behind this event when it will be gone, with its partner.
-int32_t CStyle::NextOther(int32_t id) const {
-    const int32_t next = Next(id);
-    return next && next == At(id).partner ? Next(next) : next;
-}
-
-/// Takes all events out of a stretch. A note that reaches into it ends before it, one that reaches out begins behind
-/// it.
-void CStyle::ClearTicks(int32_t from, int32_t to, bool keepMarkers) {
-    for (int32_t id = FirstAt(PartFirstTick(from)), next; id && At(id).ticks < to; id = next) {
-        next = NextOther(id);
-        const CMidiEvent event = At(id);
-        const int32_t end = IsNoteOn(event.status) && event.partner ? At(event.partner).ticks : event.ticks;
-        if (event.ticks < from) {
-            if (end >= from && end < to) Move(event.partner, from - 1);
-        } else if (end > to) {
-            Move(id, to);
-        } else if (!IsNoteOff(event.status) && !(keepMarkers && event.status == MarkerMeta)) {
-            Remove(id);
-        }
-    }
-}
-
 /// Copies the events of some bars, but markers, to a place in this style, bar by bar: beats keep their number, also
 /// when the bars are longer there. What lies behind the last tick is left out, and so is what isn't taken.
 void CStyle::CopyBars(const CMidiSequence& from, int32_t fromBar, int32_t bars, int32_t toBar, int32_t last,
-                      const EventFilter& take) {
+                      const Transfer& take) {
     const int32_t end = from.BarStart(fromBar + bars);
     const auto place = [&](int32_t tick, bool isEnd) {
         const int32_t bar = from.BarAt(tick), start = BarStart(toBar + bar - fromBar);
@@ -63,7 +40,7 @@ void CStyle::CopyBars(const CMidiSequence& from, int32_t fromBar, int32_t bars, 
 }
 
 /// Copies a part's events into another, once or again and again. The last copy is cut at the end.
-void CStyle::CopyPart(const CStyle& from, int32_t source, int32_t part, bool repeat, const EventFilter& take) {
+void CStyle::CopyPart(const CStyle& from, int32_t source, int32_t part, bool repeat, const Transfer& take) {
     const int32_t bars = Part(part).bars, sourceBars = from.Part(source).bars;
     const int32_t firstBar = BarAt(FirstTick(part)), last = BarStart(firstBar + bars) - 1;
     const int32_t sourceBar = from.BarAt(from.FirstTick(source));
@@ -72,7 +49,7 @@ void CStyle::CopyPart(const CStyle& from, int32_t source, int32_t part, bool rep
 }
 
 /// Puts copies of a control area's events at the start of a part, right behind its marker.
-void CStyle::SettleInPart(const CStyle& from, int32_t part, const EventFilter& take) {
+void CStyle::SettleInPart(const CStyle& from, int32_t part, const Transfer& take) {
     int32_t previous = Part(part).marker;
     const int32_t end = from.EndTick(0);
     for (int32_t id = from.First(); id && from.At(id).ticks < end; id = from.Next(id)) {
@@ -83,17 +60,12 @@ void CStyle::SettleInPart(const CStyle& from, int32_t part, const EventFilter& t
     }
 }
 
-void CStyle::RemoveFromPart(int32_t part, const EventFilter& take) {
-    const int32_t end = EndTick(part);
-    for (int32_t id = FirstAt(FirstTick(part)), next; id && At(id).ticks < end; id = next) {
-        next = NextOther(id);
-        CMidiEvent event = At(id);
-        if (!IsNoteOff(event.status) && take(event)) Remove(id);
-    }
+void CStyle::RemoveFromPart(int32_t part, const EventFilter& takes) {
+    TakeOut(*this, {FirstTick(part), EndTick(part)}, false, takes);
 }
 
 /// With a style's settings at the start of one part, the others need their own there.
-void CStyle::SpreadSettings(const CStyle& from, int32_t part, const EventFilter& takeThere, const EventFilter& take) {
+void CStyle::SpreadSettings(const CStyle& from, int32_t part, const Transfer& takeThere, const EventFilter& take) {
     for (int32_t other = 1; HasPart(other); ++other)
         if (other != part) SettleInPart(*this, other, take);
     SettleInPart(from, part, takeThere);
@@ -109,7 +81,8 @@ void CStyle::SetBars(int32_t part, int32_t bars, bool fill, bool fromStart) {
     if (bars < old) {
         const int32_t from = fromStart ? first : BarStart(firstBar + bars);
         const int32_t to = fromStart ? BarStart(firstBar + old - bars) : end;
-        ClearTicks(from, to, fromStart);
+        TakeOut(*this, {from, to}, true,
+                [&](const CMidiEvent& event) { return !fromStart || event.status != MarkerMeta; });
         MoveFrom(FirstAt(to), from - to);
     } else if (bars > old) {
         MoveFrom(FirstAt(end), int64_t{BarTicks(end - 1)} * (bars - old));
@@ -134,9 +107,8 @@ void CStyle::AddPart(std::string_view partName, int32_t bars, int32_t source, bo
 }
 
 void CStyle::DeletePart(int32_t part) {
-    const int32_t first = FirstTick(part), end = EndTick(part);
-    ClearTicks(first, end, false);
-    MoveFrom(FirstAt(end), first - end);
+    const int32_t firstBar = BarAt(FirstTick(part));
+    DeleteBars(*this, {firstBar, firstBar + Part(part).bars - 1});
     parts_.erase(parts_.begin() + part);
     Changed();
     Finish();
@@ -187,16 +159,16 @@ void CStyle::SetVelocity(int32_t part, int32_t track, VelocityChange change, int
 void CStyle::ImportPart(const CStyle& source, int32_t sourcePart, int32_t part, ImportedSettings settings, bool tempo) {
     SaveCopy("Import (Variation " + Part(part).name + ")");
     SetBars(part, source.Part(sourcePart).bars, false, false);
-    ClearTicks(FirstTick(part), EndTick(part), true);
+    RemoveFromPart(part, [](const CMidiEvent& event) { return event.status != MarkerMeta; });
     parts_[size_t(part)].tracks = source.Part(sourcePart).tracks;
     for (size_t track = 0; track < 16; ++track)
         if (const int32_t channel = Part(part).tracks[track].destination; channel >= 0)
             parts_[0].tracks[track].destination = channel;
 
-    const auto isTempo = [](CMidiEvent& event) { return event.status == TempoMeta; };
-    const auto isSetting = [](CMidiEvent& event) { return IsChannelMessage(event.status); };
+    const auto isTempo = [](const CMidiEvent& event) { return event.status == TempoMeta; };
+    const auto isSetting = [](const CMidiEvent& event) { return IsChannelMessage(event.status); };
     if (settings == ImportedSettings::Replace) {
-        const auto replaced = [](CMidiEvent& event) {
+        const auto replaced = [](const CMidiEvent& event) {
             return event.status != SystemExclusive && event.status != MarkerMeta && event.status != SignatureMeta;
         };
         RemoveFromPart(0, replaced);
@@ -217,7 +189,7 @@ void CStyle::ImportPart(const CStyle& source, int32_t sourcePart, int32_t part, 
 void CStyle::ImportTrack(const CStyle& source, int32_t sourcePart, int32_t sourceTrack, int32_t part, int32_t track,
                          ImportedSettings settings, bool copySettings, bool clearFirst, bool fill) {
     SaveCopy("Import (Variation " + Part(part).name + ", Track " + std::to_string(track + 1) + ")");
-    const auto isOnTrack = [&](CMidiEvent& event) {
+    const auto isOnTrack = [&](const CMidiEvent& event) {
         return IsChannelMessage(event.status) && (event.status & 15) == track;
     };
     const auto toTrack = [&](CMidiEvent& event) {
@@ -236,7 +208,7 @@ void CStyle::ImportTrack(const CStyle& source, int32_t sourcePart, int32_t sourc
         return (event.status & 0xF0) == 176 || (event.status & 0xF0) == 192;
     };
     if (settings == ImportedSettings::Replace) {
-        RemoveFromPart(0, [&](CMidiEvent& event) { return isInstrument(event) && isOnTrack(event); });
+        RemoveFromPart(0, [&](const CMidiEvent& event) { return isInstrument(event) && isOnTrack(event); });
         CopyBars(source, 1, source.Part(0).bars, 1, LastTick(0),
                  [&](CMidiEvent& event) { return isInstrument(event) && toTrack(event); });
     }

@@ -62,8 +62,8 @@ bool CStyle::UpdateTrack(int32_t part, int32_t track, int32_t fieldCode, int32_t
 
 void CStyle::ClearTrack(int32_t part, int32_t track) {
     parts_[size_t(part)].tracks[size_t(track)].destination = -1;
-    RemoveFromPart(part,
-                   [&](CMidiEvent& event) { return IsChannelMessage(event.status) && (event.status & 15) == track; });
+    RemoveFromPart(
+        part, [&](const CMidiEvent& event) { return IsChannelMessage(event.status) && (event.status & 15) == track; });
 }
 
 // Simple view
@@ -102,15 +102,14 @@ void CStyle::Simplify() {
                 settings.ntt == CStyleTrack::Bypass)
                 settings.ntt = settings.destination == 10 ? CStyleTrack::Bass : CStyleTrack::Chord;
         }
-        const int32_t end = EndTick(part);
-        for (int32_t id = FirstAt(FirstTick(part)), next; id && At(id).ticks < end; id = next) {
-            next = NextOther(id);
+        RemoveFromPart(part, [&](const CMidiEvent& event) {
+            return IsChannelMessage(event.status) && channelOf[size_t(event.status & 15)] < 0;
+        });
+        for (int32_t id = FirstAt(FirstTick(part)); id && At(id).ticks < EndTick(part); id = Next(id)) {
             CMidiEvent event = At(id);
             if (!IsChannelMessage(event.status) || IsNoteOff(event.status)) continue;
-            const int32_t channel = channelOf[size_t(event.status & 15)];
-            event.status = int16_t((event.status & 0xF0) | (channel & 15));
-            if (channel < 0) Remove(id);
-            if (channel >= 0) Change(id, event);
+            event.status = int16_t((event.status & 0xF0) | channelOf[size_t(event.status & 15)]);
+            Change(id, event);
         }
     }
     Finish();
@@ -163,7 +162,7 @@ void CStyle::ExtractTrack(int32_t part, int32_t track, CMidiSequence& sequence) 
     sequence.ticksPerQuarter = ticksPerQuarter;
     sequence.signature = SignatureAt(first);
     sequence.tempo = tempo;
-    const auto belongs = [&](CMidiEvent& event) {
+    const auto belongs = [&](const CMidiEvent& event) {
         if (IsChannelMessage(event.status)) return (event.status & 15) == track;
         if (event.status == GeneratorEvent) return event.value1 == track;
         return event.status == TempoMeta || event.status == SystemExclusive || event.status == TextEvent;
