@@ -8,7 +8,7 @@ namespace {
 
 // in the player's ticks
 constexpr int32_t quarter = 480;
-constexpr int64_t thirtySecond = quarter / 8, sixteenth = quarter / 4;
+constexpr int64_t thirtySecond = quarter / 8, sixteenth = quarter / 4, never = INT64_MAX / 2;
 
 /// A note of the pattern, from its beginning to its end. It may be silent for a while.
 struct Note {
@@ -74,7 +74,7 @@ struct CStyleVoicing::State {
     int32_t part = 0;
     int64_t partStart = 0;
     CChord chord, expected;
-    int64_t expectedAt = INT64_MAX;
+    int64_t expectedAt = never;
     bool awaiting = false;
 
     std::array<Note, 512> notes;
@@ -185,7 +185,7 @@ struct CStyleVoicing::State {
         const int64_t halfBeat = int64_t(style->BeatTicks(bar) * quarter / 2) / style->ticksPerQuarter;
         for (int32_t id = style->FirstAt(bar); id && TimeOf(style->At(id).ticks) < now; id = style->Next(id)) {
             const CMidiEvent& event = style->At(id);
-            if ((event.status & 0xF0) != 144 || event.status > 159 || !event.partner) continue;
+            if (!IsNoteOn(event.status) || !event.partner) continue;
             const bool lasts = TimeOf(style->At(event.partner).ticks) - now >= halfBeat;
             if (lasts && GroupOf(style->Track(part, event.status & 15)) != StyleGroup::Drums) Begin(id, now);
         }
@@ -233,13 +233,13 @@ struct CStyleVoicing::State {
     void ForSettings(int32_t track, Body body) const {
         const int32_t end = style->EndTick(0);
         for (int32_t id = style->First(); id && style->At(id).ticks < end; id = style->Next(id))
-            if (style->At(id).status >= 176 && (style->At(id).status & 15) == track) body(id, style->At(id));
+            if (style->At(id).status >= 176 && (style->At(id).status & 15) == track) body(style->At(id));
     }
 
     void SendParameters(int32_t channel) {
         const int32_t track = style->Facts().parts[0].trackOf[size_t(channel)];
         if (initialParameters >> channel & 1) {
-            ForSettings(track, [&](int32_t, const CMidiEvent& event) {
+            ForSettings(track, [&](const CMidiEvent& event) {
                 if (IsParameter(event.status, event.value1)) Send(176 | channel, event.value1, event.value2);
             });
             return;
@@ -263,7 +263,7 @@ struct CStyleVoicing::State {
         Channel& state = initial[size_t(channel)];
         for (size_t i = 0; i < defaulted.size(); ++i)
             state.controllers[size_t(defaulted[i])] = int16_t(sound.preferences.controllers[i]);
-        ForSettings(track, [&](int32_t, const CMidiEvent& event) {
+        ForSettings(track, [&](const CMidiEvent& event) {
             if (event.status >= 208) return;
             state.Take(event.status, event.value1, event.value2);
             if (IsParameter(event.status, event.value1)) initialParameters |= bit;
@@ -282,7 +282,7 @@ struct CStyleVoicing::State {
         for (const int32_t controller : defaulted)
             Send(176 | channel, controller, state.controllers[size_t(controller)]);
         if (parameters & ~initialParameters & bit) SendParameters(channel);
-        ForSettings(track, [&](int32_t, const CMidiEvent& event) {
+        ForSettings(track, [&](const CMidiEvent& event) {
             const bool isSent =
                 event.value1 == 0 || event.value1 == 32 || std::count(defaulted.begin(), defaulted.end(), event.value1);
             if ((event.status & 0xF0) == 176 && !isSent) Send(176 | channel, event.value1, event.value2);
@@ -376,6 +376,18 @@ struct CStyleVoicing::State {
         note.next = track.Limited(NearestKey(onBass ? chord.bass : chord.root, key));
     }
 
+    /// A track that falls silent can't let go of pedal and wheel any more, which others of its channel would suffer from.
+    void LetGo(const CChord& before) {
+        for (int32_t source = 0; source < 16; ++source) {
+            const CStyleTrack& track = style->Track(part, source);
+            if (track.destination < 0 || !track.Plays(before) || track.Plays(chord)) continue;
+            const int32_t channel = sound.Channel(track);
+            const Channel& now = sent[size_t(channel)];
+            if (now.controllers[64] > 0) Send(176 | channel, 64, 0);
+            if (now.wheel >= 0 && now.wheel != centre) Send(224 | channel, 0, 64);
+        }
+    }
+
     /// Keys that sound before and after are held, whichever note has them.
     void Change(int64_t now) {
         const auto last = notes.begin() + ptrdiff_t(noteCount);
@@ -459,9 +471,9 @@ void CStyleVoicing::Play(int32_t eventId) {
 
 void CStyleVoicing::SetChord(const CChord& chord, int64_t now) {
     State& state = *state_;
-    state.chord = chord;
+    const CChord before = std::exchange(state.chord, chord);
     state.awaiting = false;
-    if (now >= state.expectedAt) state.expectedAt = INT64_MAX;
+    if (now >= state.expectedAt) state.expectedAt = never;
     for (size_t i = 0; i < state.noteCount; ++i) {
         Note& note = state.notes[i];
         if (note.waiting && note.over) note.end += now - std::exchange(note.start, now);
@@ -469,6 +481,7 @@ void CStyleVoicing::SetChord(const CChord& chord, int64_t now) {
         note.waiting = false;
     }
     state.Change(now);
+    if (state.style) state.LetGo(before);
 }
 
 void CStyleVoicing::AwaitChord() { state_->awaiting = true; }
