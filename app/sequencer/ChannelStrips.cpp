@@ -27,7 +27,6 @@ namespace {
 constexpr int ChannelElementHeight = 18;
 constexpr QPoint firstStrip(5, 25);
 constexpr int32_t firstSimpleChannel = 8;
-constexpr int32_t drumChannel = 9;
 
 constexpr struct {
     const char* caption;
@@ -52,7 +51,7 @@ void DrawPointer(QPainter& painter, const QRect& cell, int32_t value, const QCol
     painter.fillRect(x, y, 2, 2, colour);
 }
 
-/// Whether the instruments are chosen by General MIDI alone, which has no names for sets of drums.
+/// General MIDI has no names for sets of drums: their programs would bear those of pianos.
 bool DrumsHaveNoNames() {
     int32_t compatibility = 0;
     Engine(GetPrefMidiDevices)(nullptr, &compatibility, nullptr, nullptr, nullptr, nullptr);
@@ -271,7 +270,7 @@ void SeqView::mousePressEvent(QMouseEvent* event) {
 void SeqView::Press(const CSeqElement& element) {
     const auto& [channel, type] = element;
     if (type == SeqElementType::Mute) {
-        MuteChannel(channel, !strips_.at(channel).muted);
+        MuteChannel(channel, Engine(GetChannelMute)(channel) == 0);
         Read(channel);
         Redraw({element});
         DisplayInfo(element);
@@ -344,13 +343,14 @@ void SeqView::wheelEvent(QWheelEvent* event) {
 }
 
 void SeqView::contextMenuEvent(QContextMenuEvent* event) {
-    const std::optional<CSeqElement> element = GetElement(event->pos());
-    if (element && element->channel >= 0 && element->type == SeqElementType::Events) {
+    Guarded("SeqView.ContextualMenu", [&] {
+        const std::optional<CSeqElement> element = GetElement(event->pos());
+        if (!element || element->channel < 0 || element->type != SeqElementType::Events) return;
         QMenu menu;
         AddEditors(menu, {eventListEditor, pianoRollEditor, staffEditor}, element->channel, 0);
         menu.exec(event->globalPos());
         press_.End();  // the menu has taken the release
-    }
+    });
 }
 
 void SeqView::leaveEvent(QEvent* /*event*/) { emit InfoChanged({}); }
@@ -431,5 +431,5 @@ void InfoLine::ShowText(const QString& text) {
 void InfoLine::Draw(QPainter& painter) {
     DrawRect(painter, 0, 0, width(), height(), 0xDDDDDD);
     painter.fillRect(2, 2, width() - 4, height() - 4, QColor(0xCCCCCC));
-    painter.drawText(3, painter.fontMetrics().height() - 2, text_);
+    painter.drawText(rect().adjusted(3, 0, -2, 0), Qt::AlignVCenter, text_);
 }

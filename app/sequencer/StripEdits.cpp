@@ -1,19 +1,10 @@
 #include "sequencer/StripEdits.h"
 
-#include <algorithm>
-
 #include "shared/Engine.h"
 #include "shared/Log.h"
 #include "shared/Transport.h"
 
 using namespace GlobalStuff;
-
-namespace {
-
-constexpr int32_t channels = 16;
-constexpr int32_t drumChannel = 9;
-
-}  // namespace
 
 std::optional<int32_t> EventValue(int32_t channel, const Knob& knob, const std::string& place) {
     int32_t eventId = SeqChannel.at(channel).*knob.eventId;
@@ -40,7 +31,7 @@ void TurnKnob(int32_t channel, const Knob& knob, int32_t value) {
         return;
     }
     const int32_t song = DefinedSeqId();
-    if (EventValue(channel, knob, "Sequencer.ElementSetValue"))
+    if (EventValue(channel, knob, "StyleEditor.Sequencer.ElementSetValue"))
         Engine(SmfSetEventDB)(song, record.*knob.eventId, knob.controller, value, 0);
     else
         record.*knob.eventId = Engine(SmfAddEventNoPointer)(song, 0, 176 + channel, knob.controller, value, 0, "");
@@ -89,6 +80,7 @@ void MuteChannel(int32_t channel, bool mute) {
 }
 
 void SoloChannel(int32_t channel) {
+    constexpr int32_t channels = 16;
     int32_t muted = 0;
     for (int32_t other = 0; other < channels; ++other) muted += Engine(GetChannelMute)(other);
     const bool isSolo = muted == channels - 1 && !Engine(GetChannelMute)(channel);

@@ -12,6 +12,8 @@
 // What the channel strips change: whether a channel sounds, and the events of the song in force on it, which SeqChannel
 // names. Every change is heard at once, also while the song plays.
 
+inline constexpr int32_t drumChannel = 9;
+
 /// A controller that every strip shows as a knob.
 struct Knob {
     int32_t controller;

@@ -4,6 +4,7 @@
 #include <QTemporaryDir>
 
 #include "Messages.h"
+#include "shared/FileDialogs.h"
 #include "shared/Instruments.h"
 
 using namespace GlobalStuff;
@@ -99,4 +100,17 @@ TEST_F(Instruments, AreNamed) {
     EXPECT_EQ(PercussionName(87), "87 Open Surdo");
     EXPECT_EQ(PercussionName(88), "88 ");
     EXPECT_EQ(MultiVoiceName(-1), "none");
+}
+
+TEST_F(Instruments, StayWhenAFileHasNone) {
+    ASSERT_TRUE(Load(".Patch Names\n[Gm]\n0=Piano\n.Instrument Definitions\nPatch[0]=Gm\n"));
+    QFile file(folder.filePath("other.ins"));
+    file.open(QIODevice::WriteOnly);
+    file.write("Shopping list");
+    file.close();
+    messages.Files = {file.fileName(), path};
+    EXPECT_FALSE(OpenIns());
+    EXPECT_TRUE(messages.Take().endsWith("No patch names found in " + file.fileName()));
+    EXPECT_EQ(InstrumentName(0, 0, 0), "Piano");
+    EXPECT_TRUE(OpenIns());
 }
