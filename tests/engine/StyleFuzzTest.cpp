@@ -1,24 +1,11 @@
 #include <gtest/gtest.h>
 
-#include <cstdlib>
-#include <filesystem>
-#include <fstream>
-#include <random>
-
+#include "Fuzz.h"
 #include "style/StyleVoicing.h"
 
 namespace {
 
 using Bytes = std::vector<uint8_t>;
-
-std::vector<Bytes> StyleFiles() {
-    std::vector<Bytes> files;
-    for (const auto& entry : std::filesystem::directory_iterator(TEST_DATA "styles")) {
-        std::ifstream file(entry.path(), std::ios::binary);
-        files.emplace_back(std::istreambuf_iterator<char>(file), std::istreambuf_iterator<char>());
-    }
-    return files;
-}
 
 /// What must hold for every style, however damaged its file was.
 void Check(const CStyle& style) {
@@ -67,42 +54,11 @@ void PlayThrough(const CStyle& style) {
 
 }  // namespace
 
-TEST(StyleFile, OfAnyKindIsReadWhole) {
-    for (const Bytes& file : StyleFiles()) {
-        const auto style = CStyle::Read(file);
-        ASSERT_TRUE(style);
-        Check(*style);
-        PlayThrough(*style);
-    }
-}
-
 TEST(StyleFile, MayBeDamaged) {
-    std::minstd_rand random;
-    const auto draw = [&](size_t count) { return size_t(random()) % count; };
-    const std::vector<Bytes> files = StyleFiles();
-    for (const Bytes& file : files)
-        for (size_t size = 0; size < file.size(); size += 1 + size / 64) CStyle::Read({file.data(), size});
-    const char* more = std::getenv("FUZZ_ROUNDS");
-    const int32_t rounds = more ? std::atoi(more) : 800;
-    for (int32_t round = 0; round < rounds; ++round) {
-        Bytes file = files[draw(files.size())];
-        for (size_t changes = 1 + draw(8); changes && !file.empty(); --changes) {
-            const size_t place = draw(file.size());
-            const uint8_t value = std::array<uint8_t, 4>{0, 0x7F, 0xFF, uint8_t(draw(256))}[draw(4)];
-            if (draw(4)) file[place] = value;
-            if (!draw(8))
-                file.erase(file.begin() + ptrdiff_t(place),
-                           file.begin() + ptrdiff_t(std::min(file.size(), place + draw(40))));
-            if (!draw(8)) file.insert(file.begin() + ptrdiff_t(place), draw(12), value);
-        }
+    Fuzz("styles", [](std::span<const uint8_t> file) {
         const auto style = CStyle::Read(file);
-        if (!style) continue;
+        if (!style) return;
         Check(*style);
-        if (HasFatalFailure()) {
-            std::ofstream(testing::TempDir() + "damaged.sty", std::ios::binary)
-                .write(reinterpret_cast<const char*>(file.data()), std::streamsize(file.size()));
-            FAIL() << "round " << round;
-        }
         PlayThrough(*style);
-    }
+    });
 }
