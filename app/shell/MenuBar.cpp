@@ -114,7 +114,6 @@ constexpr MenuItem windowMenu[] = {
     {"WindowLive", "Live", "", all, Set({1})},
     {"WindowCrv", "Chords and Lyrics", "", all, Set({1, 4})},
     {"WindowMirandol", "Music Generator", "", all, Set({2})},
-    {"WindowSequencerSubMenu", "Sequencer"},
     {"WindowStyle", "Style Editor", "", all, Set({1})},
     {"WindowMultiVoices", "Multi-Voices", "", all, Set({1})},
 };
