@@ -238,6 +238,14 @@ void CLiveControl::SetVoice(int32_t voice) {
     SelectVoice(voice);
 }
 
+void CLiveControl::SwitchAccompanimentOn() {
+    const std::lock_guard lock(state_.lock);
+    if (!state_.drumsOff && !state_.bassOff && !state_.otherOff) return;
+    state_.drumsOff = state_.bassOff = state_.otherOff = false;
+    state_.dashboardChanged = true;
+    VolumesChanged();
+}
+
 bool CLiveControl::Do(int32_t function, Press press) {
     if (press == Press::Up) {
         if (function >= HeldFillA && function <= HeldFillD)

@@ -81,6 +81,7 @@ public:
     void SetTempo(int32_t tempo);
     void SetRecording(bool on) { recorder_.SetOn(on); }
     void SetVoice(int32_t voice);
+    void SwitchAccompanimentOn();  ///< drums, bass and the other instruments
     CMelody& Melody() { return melody_; }
 
     // Live keys, 0 to 127 of the current menu

@@ -15,7 +15,7 @@ constexpr int32_t quarter = 480;
 constexpr int64_t longestSleep = 5'000'000;      // so that whatever is asked is heard soon
 constexpr int64_t sleptThrough = 1'000'000'000;  // the computer slept: the time between counts as nothing
 
-constexpr int32_t noteOff = 128, noteOn = 144, program = 192, tempoEvent = 81;
+constexpr int32_t program = 192, tempoEvent = 81;
 constexpr int32_t bassChannel = 10;
 
 /// Whole ticks that have passed; a tick's own time, which is rounded, counts as that tick.
@@ -307,7 +307,7 @@ int64_t CStylePlayer::Step() {
             if (!EndBar()) return over;
             continue;
         }
-        EndNotes();
+        voicing_.EndTick(event_);
         if (!std::exchange(chordTaken, true)) TakeChord(now, tick);
         PlayEvents();
     }
@@ -328,34 +328,15 @@ double CStylePlayer::PlaceOf(int32_t event) const {
     return double(barStart_) + double(style.At(event).ticks - styleBarStart_) * quarter / style.ticksPerQuarter;
 }
 
-/// The note-offs of the next event's tick. A chord at that tick comes behind them.
-void CStylePlayer::EndNotes() {
-    PlayKinds([](int32_t kind) { return kind == noteOff; });
-}
-
-/// The other events of that tick, notes last.
+/// The events that are due next, but for their note-offs.
 void CStylePlayer::PlayEvents() {
-    PlayKinds([](int32_t kind) { return kind != noteOff && kind != noteOn; });
-    event_ = PlayKinds([](int32_t kind) { return kind == noteOn; });
-}
-
-/// Plays some of the events that share the next one's tick. Returns the first event behind them all.
-template <class IsWanted>
-int32_t CStylePlayer::PlayKinds(IsWanted isWanted) {
     const CStyle& style = *style_->style;
-    const int32_t ticks = style.At(event_).ticks;
-    int32_t id = event_;
-    for (; id && style.At(id).ticks == ticks; id = style.Next(id))
-        if (isWanted(style.At(id).status & ~15)) Play(id);
-    return id;
-}
-
-void CStylePlayer::Play(int32_t id) {
-    const CMidiEvent& event = style_->style->At(id);
-    if (event.status != tempoEvent) return voicing_.Play(id);
-    if (!firstPass_ || state_.tempoBlocked) return;
-    parts_.transport.SetTempo(event.value1, int32_t(PlaceOf(id)));
-    recorder_.Tempo(parts_.transport.Tempo());
+    const int32_t next = voicing_.PlayTick(event_);
+    for (; event_ != next; event_ = style.Next(event_)) {
+        if (style.At(event_).status != tempoEvent || !firstPass_ || state_.tempoBlocked) continue;
+        parts_.transport.SetTempo(style.At(event_).value1, int32_t(PlaceOf(event_)));
+        recorder_.Tempo(parts_.transport.Tempo());
+    }
 }
 
 CStylePlayer::Place CStylePlayer::Now() const {

@@ -97,11 +97,7 @@ private:
     double BeatTicks() const { return 1920.0 / style_->style->SignatureAt(0).denominator; }
     double PlaceOf(int32_t event) const;
     double NextDue() const;
-    void EndNotes();
     void PlayEvents();
-    template <class IsWanted>
-    int32_t PlayKinds(IsWanted isWanted);
-    void Play(int32_t event);
 
     void Send(int32_t status, int32_t data1, int32_t data2, bool drums);
     void Vary(StyleGroup group, int32_t& key, int32_t& velocity);

@@ -469,6 +469,25 @@ void CStyleVoicing::Play(int32_t eventId) {
     if (state.Settles(eventId, message)) state.SendSetting(message);
 }
 
+void CStyleVoicing::EndTick(int32_t firstEvent) {
+    PlayKinds(firstEvent, [](int32_t kind) { return kind == 128; });
+}
+
+int32_t CStyleVoicing::PlayTick(int32_t firstEvent) {
+    PlayKinds(firstEvent, [](int32_t kind) { return kind != 128 && kind != 144; });
+    return PlayKinds(firstEvent, [](int32_t kind) { return kind == 144; });
+}
+
+template <class IsWanted>
+int32_t CStyleVoicing::PlayKinds(int32_t firstEvent, IsWanted isWanted) {
+    const CStyle& style = *state_->style;
+    const int32_t ticks = style.At(firstEvent).ticks;
+    int32_t id = firstEvent;
+    for (; id && style.At(id).ticks == ticks; id = style.Next(id))
+        if (isWanted(style.At(id).status & ~15)) Play(id);
+    return id;
+}
+
 void CStyleVoicing::SetChord(const CChord& chord, int64_t now) {
     State& state = *state_;
     const CChord before = std::exchange(state.chord, chord);

@@ -41,6 +41,11 @@ public:
     /// An event of the part, at its tick. Whatever is no channel message of a track is left out.
     void Play(int32_t eventId);
 
+    /// All events that share a tick, from the first of them on: the note-offs, and what comes behind a chord, notes
+    /// last. Returns the first event behind them.
+    void EndTick(int32_t firstEvent);
+    int32_t PlayTick(int32_t firstEvent);
+
     /// Moves the notes under way by their tracks' rules. Ends the waiting of AwaitChord, also with the chord that was.
     void SetChord(const CChord& chord, int64_t now);
 
@@ -57,6 +62,9 @@ public:
     void EndNotes();
 
 private:
+    template <class IsWanted>
+    int32_t PlayKinds(int32_t firstEvent, IsWanted isWanted);
+
     struct State;
     std::unique_ptr<State> state_;
 };

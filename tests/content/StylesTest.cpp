@@ -1,30 +1,12 @@
 #include <gtest/gtest.h>
 
-#include <filesystem>
-#include <fstream>
-#include <iterator>
 #include <map>
 #include <set>
 
+#include "Delivered.h"
 #include "style/StyleWalk.h"
 
 namespace {
-
-std::vector<uint8_t> ReadBytes(const std::filesystem::path& path) {
-    std::ifstream file(path, std::ios::binary);
-    return {std::istreambuf_iterator<char>(file), std::istreambuf_iterator<char>()};
-}
-
-/// The styles that the build has made.
-const std::vector<std::pair<std::string, std::shared_ptr<CStyle>>>& Styles() {
-    static const auto styles = [] {
-        std::vector<std::pair<std::string, std::shared_ptr<CStyle>>> loaded;
-        for (const auto& entry : std::filesystem::directory_iterator(CONTENT "Styles"))
-            loaded.emplace_back(entry.path().stem(), CStyle::Read(ReadBytes(entry.path())));
-        return loaded;
-    }();
-    return styles;
-}
 
 /// Pitch classes above the root that belong to a chord type, its scale included.
 std::set<int32_t> TonesOf(int32_t type) {

@@ -1,0 +1,24 @@
+#include "interface/Export.h"
+#include "tools/Accompaniment.h"
+
+// The accompaniment and harmony of a song, built from its styles, chords and multi-voices. The program saves the undo
+// step.
+
+namespace {
+
+/// Styles have no accompaniment.
+template <class Body>
+void EditSong(const char* name, int32_t slot, Body body) {
+    if (slot < 100) EditSlot(name, slot, body);
+}
+
+}  // namespace
+
+void AccompDeleteSequence(int32_t slot) { EditSong("AccompDeleteSequence", slot, RemoveAccompaniment); }
+
+void AccompCreateSequence(int32_t slot) {
+    EditSong("AccompCreateSequence", slot, [](CMidiSequence& song) {
+        zephSeq->live.SwitchAccompanimentOn();
+        BuildAccompaniment(song, zephSeq->preferences.style);
+    });
+}
