@@ -1,15 +1,19 @@
 #include <gtest/gtest.h>
 
+#include <QAbstractButton>
 #include <QAction>
 #include <QFile>
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QMenuBar>
+#include <QMessageBox>
 #include <QTemporaryDir>
 #include <QTest>
 #include <QTimer>
 
+#include "ZephTest.h"
 #include "shared/Command.h"
+#include "shared/Engine.h"
 #include "shared/Log.h"
 #include "shared/MainWindows.h"
 #include "shared/Program.h"
@@ -32,6 +36,7 @@ struct TestWindow : MainWindow, OneWindow<TestWindow> {
 
 /// Closed windows are gone before the next test.
 struct MainWindows : testing::Test {
+    MainWindows() { Engine(ZephTestMidi)(1, 1, 0); }
     void TearDown() override {
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
         QTest::qWait(20);
@@ -193,6 +198,35 @@ TEST_F(MainWindows, OneOpensInEveryEditionAndEndsWithTheProgram) {
         app.Close();
         bClosing = false;
     }
+}
+
+TEST_F(MainWindows, StayWhenAChangedSongIsNotToBeLost) {
+    App& app = App::Instance();
+    ASSERT_TRUE(app.Open(1));
+    Engine(SmfSetDirty)(0);
+    int questions = 0;
+    QTimer answer;
+    answer.callOnTimeout([&] {
+        auto* question = qobject_cast<QMessageBox*>(QApplication::activeModalWidget());
+        if (!question) return;
+        EXPECT_EQ(question->windowTitle(), "Sequence changed");
+        if (++questions < 3)
+            question->reject();  // as Escape does
+        else
+            question->button(QMessageBox::No)->click();
+    });
+    answer.start(1);
+    QTimer::singleShot(0, &app, [] {
+        EXPECT_FALSE(WindowOrder::Front()->close());
+        Command::Find("FileQuit")->Run();
+        EXPECT_EQ(windowsOpenCount, 1);
+        EXPECT_FALSE(bClosing);
+        EXPECT_TRUE(WindowOrder::Front()->close());
+    });
+    EXPECT_EQ(App::exec(), 0);
+    EXPECT_EQ(questions, 3);
+    app.Close();
+    bClosing = false;
 }
 
 TEST(Log, KeepsEveryLineInOrder) {
