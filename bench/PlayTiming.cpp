@@ -50,7 +50,7 @@ int main(int count, char** arguments) {
             }
         });
 
-    JackSession server;
+    JackSession server(96000, 32);  // cycles of a third of a millisecond
     JackListener listener;
     ObjectsInit(1);
     MidiPortSetChannelDevice(0, Listener());
@@ -72,7 +72,7 @@ int main(int count, char** arguments) {
     for (size_t i = 0; i < listener.Count(); i += 2)
         lateness.push_back(listener[i].time - start - double(i / 2) * milliseconds);
     std::printf("%zu of %d messages arrived; lateness in ms:\n", listener.Count(), notes * 2);
-    if (lateness.empty()) return 1;
+    if (lateness.size() < 10) return 1;
     const auto tenth = ptrdiff_t(lateness.size() / 10);
     Print("all", lateness);
     Print("first tenth", {lateness.begin(), lateness.begin() + tenth});

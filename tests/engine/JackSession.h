@@ -22,7 +22,7 @@ class JackSession {
 public:
     /// A machine has room for eight servers, and remembers those that were killed until one of their name starts again:
     /// so all tests share a few names.
-    JackSession() {
+    explicit JackSession(int rate = 48000, int period = 256) : rate_(rate), period_(period) {
         for (int tries = 0; tries < 300 && !server_; ++tries) {
             if (!Start("zephseq-test-" + std::to_string(tries % 5)))
                 std::this_thread::sleep_for(std::chrono::milliseconds(100));
@@ -30,6 +30,7 @@ public:
     }
     ~JackSession() {
         End();
+        jack_client_close(client_);
         close(lock_);
     }
 
@@ -49,9 +50,10 @@ private:
         lock_ = open(("/tmp/" + name).c_str(), O_CREAT | O_RDWR | O_CLOEXEC, 0666);
         if (flock(lock_, LOCK_EX | LOCK_NB) != 0) return false;  // another test has it
 
-        // In sync no message gets lost on a busy machine.
-        const char* arguments[] = {"jackd", "--sync", "--name", name.c_str(), "-d",   "dummy",
-                                   "-r",    "96000",  "-p",     "32",         nullptr};
+        // In sync no message gets lost on a busy machine; temporary: it ends with the last client, however that ends.
+        const std::string rate = std::to_string(rate_), period = std::to_string(period_);
+        const char* arguments[] = {"jackd", "--sync", "--temporary", "--name", name.c_str(),   "-d",
+                                   "dummy", "-r",     rate.c_str(),  "-p",     period.c_str(), nullptr};
         posix_spawn_file_actions_t quiet;
         posix_spawn_file_actions_init(&quiet);
         for (const int output : {1, 2}) posix_spawn_file_actions_addopen(&quiet, output, "/dev/null", 1, 0);
@@ -63,16 +65,16 @@ private:
         jack_set_info_function([](const char*) {});
         while (server_ && waitpid(server_, nullptr, WNOHANG) == 0) {
             std::this_thread::sleep_for(std::chrono::milliseconds(20));
-            if (jack_client_t* const client = jack_client_open("first", JackNoStartServer, nullptr)) {
-                jack_client_close(client);
-                return true;
-            }
+            client_ = jack_client_open("session", JackNoStartServer, nullptr);
+            if (client_) return true;
         }
         server_ = 0;
         return false;
     }
 
+    const int rate_, period_;
     pid_t server_ = 0;
+    jack_client_t* client_ = nullptr;
     int lock_ = -1;
 };
 
@@ -102,8 +104,12 @@ public:
         if (client_) jack_client_close(client_);
     }
 
-    /// Room for this many messages; to be called before they come.
-    void Expect(size_t count) { arrivals_.resize(count); }
+    /// Forgets what came and makes room for so many messages; to be called before they come.
+    void Expect(size_t count) {
+        count_ = arrivals_.size();
+        arrivals_.resize(count);
+        count_ = 0;
+    }
     size_t Count() const { return count_; }
     const Arrival& operator[](size_t index) const { return arrivals_[index]; }
 
@@ -121,12 +127,13 @@ private:
         void* const buffer = jack_port_get_buffer(midi_, frames);
         timespec now{};
         clock_gettime(CLOCK_MONOTONIC, &now);
+        const double framesPerMillisecond = jack_get_sample_rate(client_) / 1e3;
         jack_midi_event_t event;
         for (uint32_t i = 0; jack_midi_event_get(&event, buffer, i) == 0; ++i) {
             const size_t count = count_;
             if (count == arrivals_.size()) return;
             Arrival& arrival = arrivals_[count];
-            arrival.time = double(now.tv_sec) * 1e3 + double(now.tv_nsec) / 1e6;
+            arrival.time = double(now.tv_sec) * 1e3 + double(now.tv_nsec) / 1e6 + event.time / framesPerMillisecond;
             for (size_t byte = 0; byte < 3; ++byte) arrival.bytes[byte] = byte < event.size ? event.buffer[byte] : 0;
             count_ = count + 1;
         }
@@ -137,7 +144,7 @@ private:
 
     jack_client_t* client_ = nullptr;
     jack_port_t *midi_ = nullptr, *sound_ = nullptr;
-    std::vector<Arrival> arrivals_;
+    std::vector<Arrival> arrivals_ = std::vector<Arrival>(1);
     std::atomic<size_t> count_{0};
     std::atomic<float> loudest_{0};
 };

@@ -1,0 +1,273 @@
+#include <jack/jack.h>
+#include <jack/midiport.h>
+#include <jack/ringbuffer.h>
+#include <jack/thread.h>
+
+#include <algorithm>
+#include <array>
+#include <atomic>
+#include <mutex>
+#include <semaphore>
+#include <thread>
+
+#include "ports/MidiService.h"
+#include "ports/ShortLock.h"
+
+namespace {
+
+/// Messages on their way from one thread to another. When the other has stopped and it is full, messages get lost:
+/// nobody waits.
+class Queue {
+public:
+    struct Message {
+        uint32_t tag;  // for the receiver
+        uint32_t size;
+        std::array<uint8_t, 4096> bytes;
+    };
+
+    Queue() = default;
+    Queue(const Queue&) = delete;
+    ~Queue() { jack_ringbuffer_free(buffer_); }
+
+    void Put(uint32_t tag, const uint8_t* data, size_t size) noexcept {
+        const uint32_t head[] = {tag, uint32_t(size)};
+        if (size > sizeof(Message::bytes) || jack_ringbuffer_write_space(buffer_) < sizeof head + size) return;
+        jack_ringbuffer_write(buffer_, reinterpret_cast<const char*>(head), sizeof head);
+        jack_ringbuffer_write(buffer_, reinterpret_cast<const char*>(data), size);
+    }
+
+    bool Take(Message& message) noexcept {
+        uint32_t head[2];
+        if (jack_ringbuffer_peek(buffer_, reinterpret_cast<char*>(head), sizeof head) < sizeof head) return false;
+        if (jack_ringbuffer_read_space(buffer_) < sizeof head + head[1]) return false;  // half written
+        jack_ringbuffer_read_advance(buffer_, sizeof head);
+        jack_ringbuffer_read(buffer_, reinterpret_cast<char*>(message.bytes.data()), head[1]);
+        message.tag = head[0];
+        message.size = head[1];
+        return true;
+    }
+
+private:
+    jack_ringbuffer_t* const buffer_ = jack_ringbuffer_create(size_t{1} << 16);
+};
+
+class Out;
+class In;
+
+/// The engine as a program on the server, with a port for each device that it uses.
+class Client {
+public:
+    /// Null when no server runs.
+    static std::shared_ptr<Client> Open();
+    ~Client();
+
+    jack_client_t* Handle() const { return client_; }
+    bool HasEnded() const { return ended_; }
+    std::vector<std::string> Names(unsigned long flags) const;
+
+    void Add(Out* out) {
+        Change([&] { outs_.push_back(out); });
+    }
+    void Add(In* in) {
+        Change([&] { ins_.push_back(in); });
+    }
+    void Remove(Out* out) {
+        Change([&] { std::erase(outs_, out); });
+    }
+    void Remove(In* in) {
+        Change([&] { std::erase(ins_, in); });
+    }
+
+private:
+    bool Start();
+    void Process(jack_nframes_t frames) noexcept;
+    void Read();
+
+    /// Between two cycles, and while no message is handed out.
+    template <class Body>
+    void Change(Body body) {
+        const std::lock_guard reading(readLock_);
+        const std::lock_guard lock(lock_);
+        body();
+    }
+
+    jack_client_t* client_ = nullptr;
+    std::atomic<bool> ended_{false}, closing_{false};
+
+    ShortLock lock_;  // held for each cycle
+    std::vector<Out*> outs_;
+    std::vector<In*> ins_;
+    jack_nframes_t lastStart_ = 0;  // of the cycle before
+
+    // What arrives is handed on by a thread of its own, since the server waits for the end of each cycle.
+    Queue arrived_;
+    std::counting_semaphore<> arrivals_{0};
+    std::mutex readLock_;
+    std::thread reader_;
+};
+
+class Out final : public OutPort {
+public:
+    Out(std::shared_ptr<Client> client, jack_port_t* port) : client_(std::move(client)), port_(port) {
+        client_->Add(this);
+    }
+    ~Out() override {
+        client_->Remove(this);
+        jack_port_unregister(client_->Handle(), port_);
+    }
+
+    void Send(const uint8_t* data, int size) noexcept override {
+        queue_.Put(jack_frame_time(client_->Handle()), data, size_t(size));
+    }
+
+    /// Each message stands where it stood in the cycle before: a little later, but in time with the others.
+    void Process(jack_nframes_t frames, jack_nframes_t lastStart) noexcept {
+        void* const buffer = jack_port_get_buffer(port_, frames);
+        jack_midi_clear_buffer(buffer);
+        int32_t place = 0;
+        Queue::Message message;
+        while (jack_midi_max_event_size(buffer) >= message.bytes.size() && queue_.Take(message)) {
+            place = std::clamp(int32_t(message.tag - lastStart), place, int32_t(frames) - 1);
+            jack_midi_event_write(buffer, jack_nframes_t(place), message.bytes.data(), message.size);
+        }
+    }
+
+private:
+    const std::shared_ptr<Client> client_;
+    jack_port_t* const port_;
+    Queue queue_;
+};
+
+class In final : public InPort {
+public:
+    In(std::shared_ptr<Client> client, jack_port_t* port, bool timing, PortLayer::Received received)
+        : received(std::move(received)), client_(std::move(client)), port_(port), timing_(timing) {
+        client_->Add(this);
+    }
+    ~In() override {
+        client_->Remove(this);
+        jack_port_unregister(client_->Handle(), port_);
+    }
+
+    /// Queues what arrives under this tag, and returns how much it was.
+    int Process(jack_nframes_t frames, uint32_t tag, Queue& arrived) noexcept {
+        void* const buffer = jack_port_get_buffer(port_, frames);
+        jack_midi_event_t event;
+        int count = 0;
+        for (uint32_t i = 0; jack_midi_event_get(&event, buffer, i) == 0; ++i) {
+            const uint8_t status = event.size ? event.buffer[0] : 0;
+            const bool isTiming = status == 0xF1 || status == 0xF8;
+            if (status < 0x80 || status == 0xFE || (isTiming && !timing_)) continue;
+            arrived.Put(tag, event.buffer, event.size);
+            ++count;
+        }
+        return count;
+    }
+
+    const PortLayer::Received received;
+    const uint32_t id = ++lastId;
+
+private:
+    static inline uint32_t lastId = 0;
+
+    const std::shared_ptr<Client> client_;
+    jack_port_t* const port_;
+    const bool timing_;
+};
+
+std::shared_ptr<Client> Client::Open() {
+    jack_set_error_function([](const char*) {});  // it would report a missing server on the console
+    jack_set_info_function([](const char*) {});
+    auto client = std::make_shared<Client>();
+    return client->Start() ? client : nullptr;
+}
+
+bool Client::Start() {
+    client_ = jack_client_open(MidiService::clientName, JackNoStartServer, nullptr);
+    if (!client_) return false;
+    const auto process = [](jack_nframes_t frames, void* self) {
+        static_cast<Client*>(self)->Process(frames);
+        return 0;
+    };
+    jack_on_shutdown(
+        client_, [](void* self) { static_cast<Client*>(self)->ended_ = true; }, this);
+    jack_set_process_callback(client_, process, this);
+    reader_ = std::thread([this] { Read(); });
+    if (jack_is_realtime(client_)) jack_acquire_real_time_scheduling(reader_.native_handle(), 50);
+    return jack_activate(client_) == 0;
+}
+
+Client::~Client() {
+    if (client_) jack_client_close(client_);
+    closing_ = true;
+    arrivals_.release();
+    if (reader_.joinable()) reader_.join();
+}
+
+std::vector<std::string> Client::Names(unsigned long flags) const {
+    std::vector<std::string> names;
+    const char** const ports = jack_get_ports(client_, nullptr, JACK_DEFAULT_MIDI_TYPE, flags);
+    for (size_t i = 0; ports && ports[i]; ++i)
+        if (!std::string_view(ports[i]).starts_with(MidiService::clientName)) names.emplace_back(ports[i]);
+    jack_free(ports);
+    return names;
+}
+
+void Client::Process(jack_nframes_t frames) noexcept {
+    const std::lock_guard lock(lock_);
+    for (Out* const out : outs_) out->Process(frames, lastStart_);
+    lastStart_ = jack_last_frame_time(client_);
+    int count = 0;
+    for (In* const in : ins_) count += in->Process(frames, in->id, arrived_);
+    if (count) arrivals_.release();
+}
+
+void Client::Read() {
+    Queue::Message message;
+    while (!closing_) {
+        arrivals_.acquire();
+        const std::lock_guard reading(readLock_);
+        while (arrived_.Take(message)) {
+            const auto in = std::ranges::find(ins_, message.tag, &In::id);
+            if (in != ins_.end()) (*in)->received(message.bytes.data(), int(message.size));
+        }
+    }
+}
+
+class JackPorts final : public MidiService {
+public:
+    explicit JackPorts(std::shared_ptr<Client> client) : client_(std::move(client)) {}
+
+    bool HasEnded() const override { return client_->HasEnded(); }
+    std::vector<std::string> Destinations() override { return client_->Names(JackPortIsInput); }
+    std::vector<std::string> Sources() override { return client_->Names(JackPortIsOutput); }
+
+    std::unique_ptr<OutPort> OpenOut(const std::string& name) override {
+        jack_port_t* const port = Register("to " + name, JackPortIsOutput);
+        if (!port) return nullptr;
+        auto out = std::make_unique<Out>(client_, port);
+        return jack_connect(client_->Handle(), jack_port_name(port), name.c_str()) == 0 ? std::move(out) : nullptr;
+    }
+
+    std::unique_ptr<InPort> OpenIn(const std::string& name, bool timing, PortLayer::Received received) override {
+        jack_port_t* const port = Register("from " + name, JackPortIsInput);
+        if (!port) return nullptr;
+        auto in = std::make_unique<In>(client_, port, timing, std::move(received));
+        return jack_connect(client_->Handle(), name.c_str(), jack_port_name(port)) == 0 ? std::move(in) : nullptr;
+    }
+
+private:
+    jack_port_t* Register(std::string name, unsigned long flags) {
+        std::replace(name.begin(), name.end(), ':', ' ');
+        return jack_port_register(client_->Handle(), name.c_str(), JACK_DEFAULT_MIDI_TYPE, flags, 0);
+    }
+
+    const std::shared_ptr<Client> client_;
+};
+
+}  // namespace
+
+std::unique_ptr<MidiService> FindJack() {
+    std::shared_ptr<Client> client = Client::Open();
+    return client ? std::make_unique<JackPorts>(std::move(client)) : nullptr;
+}
