@@ -275,7 +275,7 @@ StyleFacts CStyle::WorkOutFacts() const {
     for (part = 1; HasPart(part); ++part) MapChannels(part, facts);
     MapControlArea(facts);
     int32_t sum = 0, channels = 0;
-    for (const int8_t track : facts.parts[0].trackOf)
+    for (const int32_t track : facts.parts[0].trackOf)
         if (track >= 0 && volume[size_t(track)] >= 0) sum += volume[size_t(track)], ++channels;
     if (channels) facts.volume = double(sum) / channels;
     return facts;
@@ -301,8 +301,8 @@ void CStyle::MapChannels(int32_t part, StyleFacts& facts) const {
             if (rank > bestRank) best = track, bestRank = rank;
         }
         if (best < 0) continue;
-        map.trackOf[size_t(channel)] = int8_t(best);
-        map.channelOf[size_t(best)] = int8_t(channel);
+        map.trackOf[size_t(channel)] = best;
+        map.channelOf[size_t(best)] = channel;
     }
 }
 
@@ -321,7 +321,7 @@ void CStyle::MapControlArea(StyleFacts& facts) const {
             if (serves(int32_t(channel))) best = int32_t(channel);
         }
         if (best == 16) continue;
-        map.trackOf[channel] = int8_t(best);
-        map.channelOf[size_t(best)] = int8_t(channel);
+        map.trackOf[channel] = best;
+        map.channelOf[size_t(best)] = int32_t(channel);
     }
 }

@@ -36,8 +36,8 @@ struct StyleFacts {
     struct Part {
         std::array<uint8_t, 16> chordDegrees{};  // of each track's notes
         uint16_t used = 0;                       // tracks with notes
-        std::array<int8_t, 16> trackOf{};        // simple view: the track that stands for a channel, -1 none
-        std::array<int8_t, 16> channelOf{};      // the channel for which a track stands, -1 none
+        std::array<int32_t, 16> trackOf{};       // simple view: the track that stands for a channel, -1 none
+        std::array<int32_t, 16> channelOf{};     // the channel for which a track stands, -1 none
         uint16_t alternates = 0;                 // tracks with notes that share their channel
     };
     std::vector<Part> parts;

@@ -108,7 +108,7 @@ std::vector<uint8_t> WriteRecord(int32_t channel, const CStyleTrack& track) {
 }  // namespace
 
 std::shared_ptr<CStyle> CStyle::Read(std::span<const uint8_t> data) {
-    const auto style = std::make_shared<CStyle>();
+    auto style = std::make_shared<CStyle>();
     const auto end = style->ReadFile(data);
     if (!end) return {};
     style->styleSection.clear();

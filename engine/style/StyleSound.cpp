@@ -1,6 +1,7 @@
 #include "style/StyleSound.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -107,6 +108,6 @@ int32_t StyleSound::Velocity(const CStyle& style, int32_t velocity) const noexce
 int32_t StyleSound::Corrected(int32_t value, double mean, int32_t target) const noexcept {
     const int32_t mode = preferences.loudnessMode;
     if (mode == StylePreferences::Fixed) value = target;
-    if (mode == StylePreferences::Average && mean > 0) value = int32_t(value * target / mean + 0.5);
+    if (mode == StylePreferences::Average && mean > 0) value = int32_t(std::lround(value * target / mean));
     return std::clamp(value, 0, 127);
 }

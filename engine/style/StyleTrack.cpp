@@ -6,7 +6,7 @@
 
 namespace {
 
-using Row = std::array<int8_t, 7>;  // semitones above the root of degrees 1 to 7; 12 is the root above
+using Row = std::array<int32_t, 7>;  // semitones above the root of degrees 1 to 7; 12 is the root above
 
 /// What a pattern's degrees become over each chord type: in melodies and bass lines, and in chord parts.
 struct Degrees {
@@ -73,7 +73,7 @@ int32_t FindChordDegree(const Degrees& source, int32_t interval) {
 /// A note between the degrees stays where the new scale has it, or has no room to lean to either side; else it falls on
 /// its lower neighbour.
 int32_t Chromatic(int32_t interval, const Row& source, const Row& target) {
-    for (const int8_t value : target)
+    for (const int32_t value : target)
         if (value == interval) return interval;
     size_t lower = 0;
     for (size_t degree = 0; degree < 7; ++degree)

@@ -376,7 +376,8 @@ struct CStyleVoicing::State {
         note.next = track.Limited(NearestKey(onBass ? chord.bass : chord.root, key));
     }
 
-    /// A track that falls silent can't let go of pedal and wheel any more, which others of its channel would suffer from.
+    /// A track that falls silent can't let go of pedal and wheel any more, which others of its channel would suffer
+    /// from.
     void LetGo(const CChord& before) {
         for (int32_t source = 0; source < 16; ++source) {
             const CStyleTrack& track = style->Track(part, source);
