@@ -19,6 +19,7 @@ public:
         btnOK = AddButton("OK", {58, 487, 80, 20}, "FunctionPicker.btnOK.Action",
                           [this] { Store({.type1 = 1, .func = Selected()}); });
         FunctionDescription = new QLabel(this);
+        FunctionDescription->setTextFormat(Qt::PlainText);
         FunctionDescription->setWordWrap(true);
         FunctionDescription->setAlignment(Qt::AlignTop);
         Place(FunctionDescription, {20, 334, 341, 149});

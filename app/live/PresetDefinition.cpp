@@ -165,7 +165,7 @@ private:
 
     void AddVariation() {
         Place(&chkPart, {20, 97, 94, 20});
-        SetHelpTag(&chkPart, BoxHelp(chkPart.text()));
+        SetHelpTag(&chkPart, BoxHelp("Variation:"));
         Place(&PopPart, {119, 97, 105, 20});
         for (const char* part : {"Main A", "Main B", "Main C", "Main D", "Fill In AA", "Fill In BB", "Fill In CC",
                                  "Fill In DD", "Intro A", "Intro B", "Intro C", "Ending A", "Ending B", "Ending C",
