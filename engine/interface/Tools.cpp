@@ -1,5 +1,6 @@
 #include "interface/Export.h"
 #include "tools/Accompaniment.h"
+#include "tools/Harmony.h"
 
 // The accompaniment and harmony of a song, built from its styles, chords and multi-voices. The program saves the undo
 // step.
@@ -20,5 +21,17 @@ void AccompCreateSequence(int32_t slot) {
     EditSong("AccompCreateSequence", slot, [](CMidiSequence& song) {
         zephSeq->live.SwitchAccompanimentOn();
         BuildAccompaniment(song, zephSeq->preferences.style);
+    });
+}
+
+void HarmonyDeleteSequence(int32_t slot) {
+    EditSong("HarmonyDeleteSequence", slot,
+             [](CMidiSequence& song) { RemoveHarmony(song, zephSeq->live.Melody().Voices()); });
+}
+
+void HarmonyCreateSequence(int32_t slot) {
+    EditSong("HarmonyCreateSequence", slot, [](CMidiSequence& song) {
+        BuildHarmony(song, zephSeq->live.Melody().Voices(), zephSeq->preferences.style,
+                     zephSeq->preferences.live.harmonyPercent);
     });
 }

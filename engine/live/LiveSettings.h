@@ -72,6 +72,9 @@ struct VoiceChannel {
     int32_t volume = -1, pan = -1, reverb = -1, chorus = -1, modulation = -1;
     int32_t midiChannel = 0;
 
+    bool HasClose() const { return hand == RightClose || hand == RightBoth; }
+    bool HasWide() const { return hand == RightWide || hand == RightBoth; }
+
     /// All of them, in the order of files and calls.
     static auto Fields(auto& sound) {
         return std::array{&sound.hand,    &sound.octave,     &sound.patch,      &sound.bankMsb,

@@ -65,16 +65,9 @@ void CMelody::SetVoice(int32_t voice) {
 
     for (const VoiceChannel& sound : channels_) {
         if (sound.hand <= VoiceChannel::Off || !HasMidiChannel(sound)) continue;
-        const auto send = [&](int32_t kind, int32_t number, int32_t value) {
+        SetUp(sound, controllers_, [&](int32_t kind, int32_t number, int32_t value) {
             out_(kind + sound.midiChannel, number, value);
-        };
-        if (sound.bankMsb >= 0) send(controller, 0, sound.bankMsb);
-        if (sound.bankLsb >= 0) send(controller, 32, sound.bankLsb);
-        if (sound.patch >= 0) send(program, sound.patch, 0);
-        const std::array values{sound.modulation, sound.volume, sound.pan, sound.reverb, sound.chorus};
-        constexpr std::array numbers{1, 7, 10, 91, 93};
-        for (size_t i = 0; i < values.size(); ++i)
-            send(controller, numbers[i], values[i] < 0 ? controllers_.controllers[i].load() : values[i]);
+        });
     }
     SendVolumes(true, true);
 
@@ -107,8 +100,8 @@ void CMelody::NoteOn(Hand hand, int32_t key, int32_t velocity) {
                          int8_t(steps ? softer : velocity)});
         };
         begin(0);
-        if (sound.hand == VoiceChannel::RightClose || sound.hand == VoiceChannel::RightBoth) begin(1);
-        if (sound.hand == VoiceChannel::RightWide || sound.hand == VoiceChannel::RightBoth) begin(2);
+        if (sound.HasClose()) begin(1);
+        if (sound.HasWide()) begin(2);
     }
 }
 

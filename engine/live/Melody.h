@@ -33,6 +33,18 @@ public:
     void SetVoice(int32_t voice);
     int32_t Voice() const;
 
+    /// Calls with each message that sets up a voice channel: kind, number and value.
+    template <class Send>
+    static void SetUp(const VoiceChannel& sound, const StylePreferences& defaults, Send send) {
+        if (sound.bankMsb >= 0) send(176, 0, sound.bankMsb);
+        if (sound.bankLsb >= 0) send(176, 32, sound.bankLsb);
+        if (sound.patch >= 0) send(192, sound.patch, 0);
+        const std::array values{sound.modulation, sound.volume, sound.pan, sound.reverb, sound.chorus};
+        constexpr std::array numbers{1, 7, 10, 91, 93};
+        for (size_t i = 0; i < values.size(); ++i)
+            send(176, numbers[i], values[i] < 0 ? defaults.controllers[i].load() : values[i]);
+    }
+
     // Playing
 
     void NoteOn(Hand hand, int32_t key, int32_t velocity);

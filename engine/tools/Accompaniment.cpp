@@ -83,7 +83,8 @@ private:
     int64_t Time(int32_t tick) const { return int64_t{tick} * quarter / song_.ticksPerQuarter; }
     int32_t PlaceOf(int32_t styleTick) const {
         const int64_t passed = styleTick - style_->FirstTick(part_);
-        return partStart_ + int32_t(passed * song_.ticksPerQuarter / style_->ticksPerQuarter);
+        const int64_t place = partStart_ + passed * song_.ticksPerQuarter / style_->ticksPerQuarter;
+        return int32_t(std::min<int64_t>(place, INT32_MAX));
     }
 
     // Playing
