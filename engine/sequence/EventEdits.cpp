@@ -253,6 +253,11 @@ int32_t InsertEvent(CMidiSequence& sequence, int32_t kind, int32_t channel, int3
     return status == 144 ? sequence.AddNote(event, event.ticks) : sequence.Add(event, start.text);
 }
 
+int32_t InsertNote(CMidiSequence& sequence, const CMidiEvent& noteOn, int64_t end) {
+    const auto step = sequence.Record("Add");
+    return sequence.AddNote(noteOn, int32_t(std::min<int64_t>(end, sequence.PartLastTick(noteOn.ticks))));
+}
+
 int32_t DeleteEvent(CMidiSequence& sequence, int32_t id) {
     const CMidiEvent event = sequence.At(id);
     const std::string text = sequence.Details(id).text;
@@ -262,6 +267,30 @@ int32_t DeleteEvent(CMidiSequence& sequence, int32_t id) {
     sequence.Remove(id);
     Settle(sequence, id, event.status, text);
     return before;
+}
+
+void MoveEvent(CMidiSequence& sequence, int32_t id, int64_t wantedTick) {
+    const CMidiEvent event = sequence.At(id);
+    const int64_t first = sequence.PartFirstTick(event.ticks), last = sequence.PartLastTick(event.ticks);
+    const int64_t tick = std::clamp(wantedTick, first, last);
+    const auto step = sequence.Record("Edit", id);
+    sequence.Move(id, int32_t(tick));
+    if (event.partner) {
+        const int32_t length = sequence.At(event.partner).ticks - event.ticks;
+        sequence.Move(event.partner, int32_t(std::min(tick + length, last)));
+    }
+    Settle(sequence, id, event.status == SignatureMeta ? SignatureMeta : 0, {});
+}
+
+void MoveEnd(CMidiSequence& sequence, int32_t noteOn, int64_t tick) {
+    const CMidiEvent event = sequence.At(noteOn);
+    const int32_t end = int32_t(std::min<int64_t>(tick, sequence.PartLastTick(event.ticks)));
+    const auto step = sequence.Record("Edit", noteOn);
+    if (event.partner) {
+        sequence.Move(event.partner, end);
+    } else {
+        sequence.AddEnd(noteOn, end);
+    }
 }
 
 void SetValues(CMidiSequence& sequence, int32_t id, int32_t value1, int32_t value2, int32_t value3) {
@@ -296,18 +325,8 @@ void SetKind(CMidiSequence& sequence, int32_t id, int32_t kind, int32_t channel)
 void SetTimeText(CMidiSequence& sequence, int32_t id, std::string_view text) {
     Position position{1, 1, 0};
     if (text.size() > longestPosition || !ReadPosition(text, position) || position[0] < 1) return;
-    const CMidiEvent event = sequence.At(id);
-    const int32_t first = sequence.PartFirstTick(event.ticks), last = sequence.PartLastTick(event.ticks);
-    const int32_t bar = Sum(position[0], sequence.BarAt(first) - 1);
-    const int32_t tick = std::clamp(sequence.TickOf({bar, position[1], position[2]}), first, last);
-
-    const auto step = sequence.Record("Edit", id);
-    sequence.Move(id, tick);
-    if (event.partner) {
-        const int32_t length = sequence.At(event.partner).ticks - event.ticks;
-        sequence.Move(event.partner, std::min(Sum(tick, length), last));
-    }
-    Settle(sequence, id, event.status == SignatureMeta ? SignatureMeta : 0, {});
+    const int32_t firstBar = sequence.BarAt(sequence.PartFirstTick(sequence.At(id).ticks));
+    MoveEvent(sequence, id, sequence.TickOf({Sum(position[0], firstBar - 1), position[1], position[2]}));
 }
 
 void SetChannelText(CMidiSequence& sequence, int32_t id, std::string_view text) {
@@ -347,13 +366,7 @@ void SetLengthText(CMidiSequence& sequence, int32_t id, std::string_view text) {
     if (!IsNoteOn(event.status) || (text.size() <= longestPosition && !ReadPosition(text, length))) return;
     const int64_t ticks = int64_t{length[0]} * sequence.ticksPerQuarter + length[1];
     if (ticks < 0) return;
-    const int32_t end = int32_t(std::min<int64_t>(event.ticks + ticks, sequence.PartLastTick(event.ticks)));
-    const auto step = sequence.Record("Edit", id);
-    if (event.partner) {
-        sequence.Move(event.partner, end);
-    } else {
-        sequence.AddEnd(id, end);
-    }
+    MoveEnd(sequence, id, event.ticks + ticks);
 }
 
 Patch PatchOf(const CMidiSequence& sequence, int32_t id) {

@@ -16,8 +16,14 @@ int32_t AddEvent(CMidiSequence& sequence, const CMidiEvent& event, std::string_v
 int32_t InsertCopy(CMidiSequence& sequence, int32_t id);
 int32_t InsertEvent(CMidiSequence& sequence, int32_t kind, int32_t channel, int32_t bar);
 
+/// The note-off has the same values.
+int32_t InsertNote(CMidiSequence& sequence, const CMidiEvent& noteOn, int64_t end);
+
 /// Returns the event before it.
 int32_t DeleteEvent(CMidiSequence& sequence, int32_t id);
+
+void MoveEvent(CMidiSequence& sequence, int32_t id, int64_t tick);    ///< a note keeps its length
+void MoveEnd(CMidiSequence& sequence, int32_t noteOn, int64_t tick);  ///< of a note alone
 
 void SetValues(CMidiSequence& sequence, int32_t id, int32_t value1, int32_t value2, int32_t value3);
 

@@ -14,13 +14,14 @@ std::vector<BarElement> BarView(const CMidiSequence& sequence, int32_t firstBar,
     size_t column = 0;
     for (int32_t id = sequence.First(); id && sequence.At(id).ticks < bars.back(); id = sequence.Next(id)) {
         const CMidiEvent& event = sequence.At(id);
+        const int32_t end = std::max(event.ticks, sequence.At(event.partner).ticks);
+        if (end < bars.front() && (event.status & 0xF0) != 192) continue;  // most of a long song
         if (!IsChannelMessage(event.status)) continue;
         while (event.ticks >= bars[column + 1]) ++column;
         const size_t channel = event.status & 15;
         if ((event.status & 0xF0) == 192 && channel != drums)
             elements[column * 16 + channel].instrument = ProgramName(event.value1);
         if (!IsNoteOn(event.status) || event.value2 == 0) continue;
-        const int32_t end = event.partner ? sequence.At(event.partner).ticks : event.ticks;
         if (event.ticks >= bars[column]) elements[column * 16 + channel].hasNotes = true;
         for (size_t bar = column; bar + 1 < bars.size() && bars[bar] < end; ++bar)
             elements[bar * 16 + channel].hasNotes = true;
