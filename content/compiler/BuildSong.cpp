@@ -4,7 +4,7 @@
 #include <set>
 #include <stdexcept>
 
-#include "style/StyleWalk.h"
+#include "tools/Accompaniment.h"
 
 namespace content {
 
@@ -12,28 +12,23 @@ namespace {
 
 class Arranger {
 public:
-    Arranger(const Tune& tune, const CStyle& style) : tune_(tune), style_(style) {
+    Arranger(const Tune& tune, const std::shared_ptr<CStyle>& style) : tune_(tune), style_(*style) {
         song_->signature = {tune.numerator, tune.denominator};
         song_->SetTempo(tune.tempo);
-        song_->Add({.status = StyleEvent, .track = -1}, tune.style + ".sty");
+        song_->SetStyle(song_->Add({.status = StyleEvent, .track = -1}, tune.style + ".sty"), style);
         for (size_t voice = 0; voice < tune.voices.size(); ++voice) SetVoice(int32_t(voice), tune.voices[voice]);
     }
 
     std::shared_ptr<CMidiSequence> Arrange() {
         int32_t tick = 0;
         for (const Section& section : tune_.form) tick = Add(section, tick);
-        end_ = tick;
-        PlayBand();
-        song_->PairNotes();
+        const StylePreferences preferences;
+        BuildAccompaniment(*song_, preferences);
+        song_->SetTempo(tune_.tempo);  // the style has brought its own
         return song_;
     }
 
 private:
-    /// A part of the style, from one tick to the next one's.
-    struct Stretch {
-        int32_t tick, part;
-    };
-
     void SetVoice(int32_t channel, const TuneVoice& voice) {
         constexpr std::array<int32_t, 2> places{64, 44};
         const auto add = [&](int32_t kind, int32_t value1, int32_t value2) {
@@ -76,7 +71,6 @@ private:
 
     void Enter(int32_t tick, int32_t part) {
         song_->Add({.ticks = tick, .status = VariationEvent, .track = -1}, style_.Part(part).name);
-        stretches_.push_back({tick, part});
     }
 
     CChord HomeChord() const { return CChord::Read(tune_.key); }
@@ -149,50 +143,16 @@ private:
         return note.syllables.empty() ? none : note.syllables[std::min(size_t(verse), note.syllables.size() - 1)];
     }
 
-    /// The style's patterns over the song's chords.
-    void PlayBand() {
-        const StylePreferences preferences;
-        std::array<std::array<int32_t, 128>, 16> sounding{};
-        int32_t now = 0;
-        const auto write = [&](int32_t status, int32_t data1, int32_t data2, bool) {
-            int32_t& note = sounding[size_t(status & 15)][size_t(data1)];
-            if (!IsNoteOff(status)) {
-                const int32_t id = song_->Add(
-                    {.ticks = now, .value1 = data1, .value2 = data2, .status = int16_t(status), .track = -1});
-                if (IsNoteOn(status)) note = id;
-            } else if (note) {
-                song_->AddEnd(std::exchange(note, 0), now);
-            }
-        };
-        CStyleVoicing voicing(CStyleVoicing::User::AccompanimentBuilder, StyleSound(preferences), write);
-        voicing.Start(style_, {});
-        CStyleWalk walk(style_, voicing);
-        auto stretch = stretches_.begin();
-        auto chord = chords_.begin();
-        const auto setChord = [&] {
-            if (chord == chords_.end() || chord->tick != now) return;
-            voicing.SetChord(chord->chord, now);
-            if (++chord != chords_.end()) voicing.ExpectChord(chord->chord, chord->tick);
-        };
-        for (now = 0; now < end_; ++now) {
-            if (stretch != stretches_.end() && stretch->tick == now) walk.Begin(stretch++->part);
-            walk.Step(now, setChord);
-        }
-        voicing.EndNotes();
-    }
-
     const Tune& tune_;
     const CStyle& style_;
     std::shared_ptr<CMidiSequence> song_ = std::make_shared<CMidiSequence>();
-    std::vector<Stretch> stretches_;
     std::vector<ChordAt> chords_;
     std::set<std::string> played_;
-    int32_t end_ = 0;
 };
 
 }  // namespace
 
-std::shared_ptr<CMidiSequence> BuildSong(const Tune& tune, const CStyle& style) {
+std::shared_ptr<CMidiSequence> BuildSong(const Tune& tune, const std::shared_ptr<CStyle>& style) {
     return Arranger(tune, style).Arrange();
 }
 

@@ -54,7 +54,7 @@ int main(int count, char** arguments) {
             const Tune tune = ReadTune(ReadText(entry.path()));
             if (!styles.contains(tune.style))
                 throw std::runtime_error(tune.title + ": there is no style " + tune.style);
-            const auto song = BuildSong(tune, *styles.at(tune.style));
+            const auto song = BuildSong(tune, styles.at(tune.style));
             Write(target / "MIDI files" / (tune.title + ".mid"), song->WriteFile({.name = tune.title, .type = 1}));
         }
         const std::string names = InstrumentNames();
