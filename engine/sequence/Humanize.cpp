@@ -4,24 +4,30 @@
 #include <array>
 #include <map>
 
+#include "sequence/Variety.h"
+
 namespace {
 
 constexpr int32_t drumChannel = 9;
-constexpr int32_t firstBass = 32, bassPrograms = 8;
 
-bool IsBass(int32_t program) { return program >= firstBass && program < firstBass + bassPrograms; }
+bool IsBass(int32_t program) { return program >= 32 && program < 40; }
+
+struct Draw {
+    std::mt19937& random;
+    int32_t operator()() { return int32_t(random() >> 1); }
+};
 
 class Humanizer {
 public:
-    Humanizer(CMidiSequence& sequence, const TickRange& range, const Variety& variety, std::mt19937& random)
-        : sequence_(sequence), range_(range), variety_(variety), random_(random), nextChoice_(range.from) {}
+    Humanizer(CMidiSequence& sequence, const TickRange& range, const Varieties& varieties, std::mt19937& random)
+        : sequence_(sequence), range_(range), varieties_(varieties), draw_{random}, nextChoice_(range.from) {}
 
     void Pass(int32_t id, bool selected) {
         const CMidiEvent& event = sequence_.At(id);
         const auto channel = size_t(event.status & 15);
         if (IsChannelMessage(event.status) && (event.status & 0xF0) == 192) programs_[channel] = event.value1;
         if (!selected || !IsNote(event.status) || !range_.Holds(event.ticks)) return;
-        if (variety_.bass > 0 && event.ticks >= nextChoice_) ChooseBasses(event.ticks);
+        if (varieties_.bass > 0 && event.ticks >= nextChoice_) ChooseBasses(event.ticks);
         if (IsNoteOn(event.status)) {
             VaryNote(id, event);
         } else if (event.partner) {
@@ -45,11 +51,9 @@ public:
     }
 
 private:
-    int32_t Draw() { return int32_t(random_() >> 1); }
-
     /// Once a bar.
     void ChooseBasses(int32_t tick) {
-        const bool other = Draw() % (11 - variety_.bass) == 0;
+        const bool other = Variety::ChangesBass(varieties_.bass, draw_);
         if (other || switched_) SetBasses(nextChoice_, other);
         switched_ = other;
         nextChoice_ = sequence_.BarStart(sequence_.BarAt(tick) + 1);
@@ -59,7 +63,7 @@ private:
         for (int32_t channel = 0; channel < 16; ++channel) {
             const int32_t own = programs_[size_t(channel)];
             if (!IsBass(own)) continue;
-            const int32_t program = other ? firstBass + Draw() % bassPrograms : own;
+            const int32_t program = other ? Variety::BassProgram(draw_) : own;
             basses_.push_back({.ticks = int32_t(tick), .value1 = program, .status = int16_t(192 + channel)});
         }
     }
@@ -67,27 +71,17 @@ private:
     void VaryNote(int32_t id, CMidiEvent event) {
         const int32_t channel = event.status & 15;
         const bool melodic = channel != drumChannel && !IsBass(programs_[size_t(channel)]);
-        if (variety_.pitch > 0 && melodic && Draw() % (20 - variety_.pitch) == 0)
-            event.value1 += event.value1 < 60 ? 12 : -12;
-        if (variety_.velocity > 0) event.value2 = Velocity(event.value2);
+        if (varieties_.pitch > 0 && melodic) event.value1 = Variety::Key(event.value1, varieties_.pitch, draw_);
+        if (varieties_.velocity > 0) event.value2 = Variety::Velocity(event.value2, varieties_.velocity, draw_);
         sequence_.Change(id, event);
-        const int32_t shift = Shift(event.ticks, variety_.start);
+        const int32_t shift = Shift(event.ticks, varieties_.start);
         if (!shift) return;
         places_[id] = event.ticks + shift;
         if (event.partner) places_[event.partner] = sequence_.At(event.partner).ticks + shift;
     }
 
-    int32_t Velocity(int32_t velocity) {
-        const bool down = Draw() % 2;
-        const int32_t room = down || velocity < 64 ? velocity - 1 : 127 - velocity;
-        const int32_t range = variety_.velocity * (room / 20);
-        if (range < 2) return velocity;
-        const int32_t change = Draw() % range;
-        return std::clamp(down ? velocity - change : velocity + change, 1, 127);
-    }
-
     void VaryEnd(int32_t id, const CMidiEvent& event) {
-        const int32_t end = PlaceOf(id), shift = Shift(end, variety_.length);
+        const int32_t end = PlaceOf(id), shift = Shift(end, varieties_.length);
         if (end + shift > PlaceOf(event.partner)) places_[id] = end + shift;
     }
 
@@ -100,14 +94,14 @@ private:
     int32_t Shift(int32_t tick, int32_t amount) {
         const int32_t quarter = sequence_.ticksPerQuarter, behindBeat = tick % quarter;
         if (amount <= 0 || behindBeat <= quarter / 8 || behindBeat >= quarter * 7 / 8) return 0;
-        const int32_t ticks = Draw() % 10 * (quarter * amount / 800);
-        return Draw() % 2 ? -ticks : ticks;
+        const int32_t ticks = draw_() % 10 * (quarter * amount / 800);
+        return draw_() % 2 ? -ticks : ticks;
     }
 
     CMidiSequence& sequence_;
     TickRange range_;
-    Variety variety_;
-    std::mt19937& random_;
+    Varieties varieties_;
+    Draw draw_;
     std::array<int32_t, 16> programs_{};  // the song's own
     int64_t nextChoice_;                  // of basses
     bool switched_ = false;
@@ -117,14 +111,14 @@ private:
 
 }  // namespace
 
-void Humanize(CMidiSequence& sequence, const BarRange& bars, Mask channels, const Variety& variety,
+void Humanize(CMidiSequence& sequence, const BarRange& bars, Mask channels, const Varieties& varieties,
               std::mt19937& random) {
     const auto held = [](int32_t amount) { return std::min(amount, 10); };
     const TickRange range = TicksOf(sequence, bars);
-    Humanizer humanizer(
-        sequence, range,
-        {held(variety.bass), held(variety.pitch), held(variety.velocity), held(variety.start), held(variety.length)},
-        random);
+    Humanizer humanizer(sequence, range,
+                        {held(varieties.bass), held(varieties.pitch), held(varieties.velocity), held(varieties.start),
+                         held(varieties.length)},
+                        random);
     for (int32_t id = sequence.First(); id && sequence.At(id).ticks < range.to; id = sequence.Next(id))
         humanizer.Pass(id, Has(channels, sequence.At(id).status & 15));
     humanizer.End();
