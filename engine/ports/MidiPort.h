@@ -23,6 +23,7 @@ class CMidiPort {
 public:
     static constexpr int32_t none = 0, synth = 1, firstSystem = 2;
     static constexpr int32_t maxSources = 20;
+    static constexpr const char* synthName = "Software synthesizer";
 
     /// Takes every message from the open sources, on the source's thread.
     using Input = std::function<void(std::span<const uint8_t> message)>;
@@ -113,7 +114,7 @@ private:
     std::unique_ptr<PortLayer> layer_;
     Input input_;
     std::vector<std::string> destinations_, sources_;  // as the system gives them
-    Device none_{"None"}, synth_{"Software synthesizer"};
+    Device none_{"None"}, synth_{synthName};
     std::vector<std::unique_ptr<Device>> devices_;  // all others that were ever chosen
     std::vector<std::unique_ptr<Source>> inputs_;
     std::string clockSource_;
