@@ -100,6 +100,14 @@ public:
     void AddPart(std::string_view name, int32_t bars, int32_t source, bool copyEvents, bool fill);
     void DeletePart(int32_t part);
 
+    /// Says whether an event is taken over, and may change it on its way.
+    using Transfer = std::function<bool(CMidiEvent&)>;
+
+    /// Copies the events of some bars, but markers, to a place in this style, bar by bar: beats keep their number, also
+    /// when the bars are longer there. What lies behind the last tick is left out, and so is what isn't taken.
+    void CopyBars(const CMidiSequence& from, int32_t fromBar, int32_t bars, int32_t toBar, int32_t last,
+                  const Transfer& take);
+
     enum class Scope { Part, Letter, Kind, Variations, Everything };  // which parts an edit of one part means
     enum class VelocityChange { Percent = 1, Fixed, Random, FadeIn, FadeOut };
     void SetVelocity(int32_t part, int32_t track, VelocityChange change, int32_t value, Scope scope,
@@ -154,9 +162,6 @@ protected:
     std::string_view ChannelCaption() const override { return " Track "; }
 
 private:
-    /// Says whether an event is taken over, and may change it on its way.
-    using Transfer = std::function<bool(CMidiEvent&)>;
-
     CStyle(const CStyle&) = default;
 
     int32_t NextMarker(int32_t id) const;
@@ -175,8 +180,6 @@ private:
     void SetDefaults();
     void ShareDestinations();
 
-    void CopyBars(const CMidiSequence& from, int32_t fromBar, int32_t bars, int32_t toBar, int32_t last,
-                  const Transfer& take);
     void CopyPart(const CStyle& from, int32_t source, int32_t part, bool repeat, const Transfer& take);
     void SettleInPart(const CStyle& from, int32_t part, const Transfer& take);
     void RemoveFromPart(int32_t part, const EventFilter& takes);

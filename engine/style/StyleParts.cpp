@@ -13,8 +13,6 @@ constexpr auto everything = [](const CMidiEvent&) { return true; };
 
 // Events of some bars
 
-/// Copies the events of some bars, but markers, to a place in this style, bar by bar: beats keep their number, also
-/// when the bars are longer there. What lies behind the last tick is left out, and so is what isn't taken.
 void CStyle::CopyBars(const CMidiSequence& from, int32_t fromBar, int32_t bars, int32_t toBar, int32_t last,
                       const Transfer& take) {
     const int32_t end = from.BarStart(fromBar + bars);

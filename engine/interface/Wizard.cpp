@@ -1,0 +1,62 @@
+#include "style/Wizard.h"
+
+#include <algorithm>
+
+#include "interface/Export.h"
+
+namespace {
+
+constexpr int32_t song = 0;
+
+/// The style under way; null when there is none.
+CStyle* WizardStyle(const CZephSeq& engine) {
+    const auto style = engine.wizard.style.lock();
+    return style && engine.EditStyle(engine.wizard.slot) == style.get() ? style.get() : nullptr;
+}
+
+}  // namespace
+
+void WizardInit(int32_t* firstBar, uint8_t* destinations) {
+    Export("WizardInit", [&](CZephSeq& engine) {
+        const WizardAdvice advice = AdviseOn(engine.Read(song));
+        if (firstBar) *firstBar = advice.firstBar;
+        if (destinations) std::copy(advice.channels.begin(), advice.channels.end(), destinations);
+        engine.wizard = {};
+        const int32_t slot = engine.live.SlotForStyle();
+        if (slot < 0) return;
+        const auto style = NewStyleOf(engine.Read(song));
+        engine.PutStyle(slot, style);
+        engine.wizard = {slot, style};
+    });
+}
+
+void WizardPartAdd(const char* name, int32_t firstBar, int32_t bars, const uint8_t* destinations, int32_t transposition,
+                   int32_t effect, int32_t velocity, int32_t repeats) {
+    Export("WizardPartAdd", [&](CZephSeq& engine) {
+        CStyle* const style = WizardStyle(engine);
+        const bool isVariation = name && CStylePart(name).kind != PartKind::Control;
+        if (!style || !isVariation || firstBar < 1 || bars < 1) return;
+        WizardPart part{.name = name,
+                        .firstBar = firstBar,
+                        .bars = std::min(bars, CStyle::mostBars),
+                        .keepsMelody = transposition == 1,
+                        .effect = WizardPart::Effect(std::clamp(effect, 0, 3)),
+                        .velocity = velocity,
+                        .repeats = std::clamp(repeats, 0, CStyle::mostBars)};
+        for (size_t channel = 0; destinations && channel < 16; ++channel)
+            if (destinations[channel] <= 16) part.channels[channel] = destinations[channel];
+        AddPartOf(engine.Read(song), part, *style, engine.random);
+    });
+}
+
+int32_t WizardFinish(void) {
+    return Export("WizardFinish", [](CZephSeq& engine) {
+        CStyle* const style = WizardStyle(engine);
+        if (!style) return engine.live.ActiveStyle();
+        const int32_t slot = engine.wizard.slot;
+        engine.wizard = {};
+        engine.UseLiveStyle(slot, "");
+        style->SetChanged(true);
+        return slot;
+    });
+}
