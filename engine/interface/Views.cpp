@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "interface/Export.h"
 
 namespace {
@@ -8,6 +10,38 @@ int64_t PlayTick(const CZephSeq& engine) {
 }
 
 constexpr int64_t firstLiveTick = 120;  // roll and staff show nothing that plays ahead of it
+
+std::string_view InstrumentOrText(const CMidiSequence& sequence, int32_t id, std::string& text) {
+    if (IsChannelMessage(sequence.At(id).status)) return ProgramName(sequence.At(id).value1);
+    text = sequence.Value1Text(id);
+    std::replace_if(
+        text.begin(), text.end(), [](char letter) { return letter == '\r' || letter == '\n'; }, ' ');
+    return text;
+}
+
+bool IsMeasured(int32_t status) {
+    return status == LyricMeta || status == TextMeta || (status <= ChordEvent && status >= VoiceEvent) ||
+           (status >= 192 && status < 208);
+}
+
+/// The sign with an index, which becomes -1 when there is none.
+const StaffSign* SignAt(const std::vector<StaffSign>& signs, int32_t* index) {
+    if (!index) return nullptr;
+    if (*index >= 0 && *index < std::ssize(signs)) return &signs[size_t(*index)];
+    *index = -1;
+    return nullptr;
+}
+
+void GiveSign(const StaffSign& sign, int32_t* kind, int32_t* x, int32_t* y, int32_t* width, int32_t* height) {
+    Give(kind, sign.kind);
+    Give(x, sign.box.x);
+    Give(y, sign.box.y);
+    Give(width, sign.box.width);
+    Give(height, sign.box.height);
+}
+
+/// The steps of a note value that a menu offers; quarters for any other number.
+int32_t GridOf(int32_t value) { return value == 8 || value == 16 || value == 32 ? wholeNote / value : quarterNote; }
 
 }  // namespace
 
@@ -194,5 +228,125 @@ void RollGetLiveDisplay(int32_t* mode, int32_t* index) {
         const auto note = engine.roll.NextBegun(sequence, tick);
         Give(mode, int32_t{note.has_value()});
         if (note) Give(index, *note);
+    });
+}
+
+// Staff
+
+int32_t SmfSetEventPixels(int32_t slot, int32_t* eventId, int32_t width, int32_t height, char* text, int32_t textSize,
+                          int32_t* kind) {
+    return ReadSlot("SmfSetEventPixels", slot, [&](const CMidiSequence& sequence) {
+        if (!eventId) return 0;
+        if (*eventId && !sequence.Holds(*eventId)) {
+            ReportEventId("SmfSetEventPixels", slot, sequence, *eventId);
+            *eventId = -1;
+            return 0;
+        }
+        if (*eventId) zephSeq->Edit(slot)->SetTextSize(*eventId, width, height);
+        do *eventId = sequence.Next(*eventId);
+        while (*eventId && !IsMeasured(sequence.At(*eventId).status));
+        if (!*eventId) return 0;
+        const int32_t status = sequence.At(*eventId).status;
+        Give(kind, IsChannelMessage(status) ? 2 : status == StyleEvent ? 3 : 1);
+        std::string value;
+        return CopyText(InstrumentOrText(sequence, *eventId, value), text, textSize);
+    });
+}
+
+void StaffCreate(int32_t slot, int32_t channel, int32_t mode, int32_t* startBar, int32_t width, int32_t height,
+                 int32_t grid, int32_t resolution, int32_t lineHeight, int32_t* firstRow, int32_t* rowCount) {
+    Export("StaffCreate", [&](CZephSeq& engine) {
+        engine.staffSlot = slot;
+        engine.staff.Create(engine.Read(slot), {.channel = std::clamp(channel, -2, 15),
+                                                .isPaper = mode == 1,
+                                                .firstBar = std::max(startBar ? *startBar : 1, 1),
+                                                .firstRow = firstRow ? *firstRow : 0,
+                                                .width = width,
+                                                .height = height,
+                                                .grid = {GridOf(grid), GridOf(resolution)},
+                                                .scale = {std::clamp(lineHeight, 4, 32)}});
+        const StaffPage& page = engine.staff.Page();
+        Give(startBar, page.nextBar);
+        Give(firstRow, page.nextRow);
+        Give(rowCount, page.rowCount);
+    });
+}
+
+int32_t StaffGetDrawObject(int32_t* index, int32_t* kind, int32_t* x, int32_t* y, int32_t* width, int32_t* height,
+                           int32_t* value, char* text, int32_t textSize, int32_t* styleEventId,
+                           int32_t* variationEventId, int32_t* multiVoiceEventId) {
+    return Export("StaffGetDrawObject", [&](const CZephSeq& engine) {
+        const StaffSign* const sign = SignAt(engine.staff.Page().signs, index);
+        if (!sign) return 0;
+        GiveSign(*sign, kind, x, y, width, height);
+        Give(value, sign->value);
+        Give(styleEventId, sign->changes[0]);
+        Give(variationEventId, sign->changes[1]);
+        Give(multiVoiceEventId, sign->changes[2]);
+        return CopyText(sign->text, text, textSize);
+    });
+}
+
+void StaffGetDrawInsertObject(int32_t* index, int32_t* kind, int32_t* x, int32_t* y, int32_t* width, int32_t* height) {
+    Export("StaffGetDrawInsertObject", [&](const CZephSeq& engine) {
+        const StaffSign* const sign = SignAt(engine.staff.Preview(), index);
+        if (sign) GiveSign(*sign, kind, x, y, width, height);
+    });
+}
+
+void StaffGetTicksPitchChannelAt(int32_t x, int32_t y, char* startText, int32_t startTextSize, char* pitchText,
+                                 int32_t pitchTextSize, int32_t* onColumn, int32_t* ticks, int32_t* pitch,
+                                 int32_t* channel, int32_t* left, int32_t* right, int32_t* top, int32_t* bottom) {
+    Export("StaffGetTicksPitchChannelAt", [&](CZephSeq& engine) {
+        Give(channel, engine.staff.ChannelAt(y));
+        const auto place = engine.staff.PlaceAt(x, y);
+        Give(ticks, place ? place->tick : -1);
+        Give(pitch, place ? place->key : -1);
+        CopyText(place ? engine.Read(engine.staffSlot).TimeText(place->tick) : "\n", startText, startTextSize);
+        CopyText(place ? NoteName(place->key) : "\n", pitchText, pitchTextSize);
+        if (!place) return;
+        Give(onColumn, int32_t{place->isOnColumn});
+        Give(left, place->box.x);
+        Give(right, place->box.x + place->box.width);
+        Give(top, place->box.y);
+        Give(bottom, place->box.y + place->box.height);
+    });
+}
+
+int32_t StaffGetEventAt(int32_t x, int32_t y, int32_t* drawIndex) {
+    return Export("StaffGetEventAt", [&](const CZephSeq& engine) {
+        const int32_t event = engine.staff.EventAt(x, y);
+        if (event < 0) Give(drawIndex, engine.staff.BarNumberAt(x, y));
+        return event;
+    });
+}
+
+void StaffInsertNote(int32_t ticks, int32_t pitch, int32_t noteValue, int32_t dots, int32_t velocity, int32_t channel) {
+    Export("StaffInsertNote", [&](CZephSeq& engine) {
+        CMidiSequence* const sequence = engine.Edit(engine.staffSlot);
+        if (sequence) engine.staff.Insert(*sequence, ticks, pitch, noteValue, dots, velocity, channel);
+    });
+}
+
+void StaffEditNote(int32_t eventId, int32_t ticks, int32_t pitch, int32_t lengthSteps, int32_t velocityChange) {
+    Export("StaffEditNote", [&](CZephSeq& engine) {
+        const CMidiSequence& sequence = engine.Read(engine.staffSlot);
+        if (!sequence.Holds(eventId)) return ReportEventId("StaffEditNote", engine.staffSlot, sequence, eventId);
+        engine.staff.Edit(*engine.Edit(engine.staffSlot), eventId, ticks, pitch, lengthSteps, velocityChange);
+    });
+}
+
+void StaffGetLiveDisplay(int32_t* mode, int32_t* index, int32_t* bar) {
+    Export("StaffGetLiveDisplay", [&](CZephSeq& engine) {
+        const int32_t tick = int32_t(PlayTick(engine));
+        if (tick < firstLiveTick || engine.staff.Page().signs.empty()) return;
+        const CMidiSequence& sequence = engine.Read(engine.staffSlot);
+        if (const auto turned = engine.staff.BarToTurnTo(sequence, tick)) {
+            Give(mode, 3);
+            return Give(bar, *turned);
+        }
+        const auto sign = engine.staff.NextReached(sequence, tick);
+        Give(mode, int32_t{sign.has_value()});
+        if (sign) Give(index, *sign);
     });
 }
