@@ -76,6 +76,10 @@ MainWindow::MainWindow(int32_t id, bool* openFlag) : id_(id), openFlag_(openFlag
     GlobalStuff::WindowsOpen(1);
 }
 
+MainWindow::~MainWindow() {
+    if (open_) Forget();  // it could not be made whole
+}
+
 void MainWindow::Activate(bool back) {
     if (!back) GlobalStuff::SetWindow(id_);
     GlobalStuff::foreGroundWindow = id_;
@@ -114,10 +118,14 @@ void MainWindow::Leave() {
         GlobalStuff::StopPlayingAndWait();
         Closing();
     });
+    Forget();
+    deleteLater();
+}
+
+void MainWindow::Forget() {
     open_ = false;
     std::erase_if(all_, [this](const auto& window) { return !window || window == this; });
     if (openFlag_) *openFlag_ = false;
     if (GlobalStuff::foreGroundWindow == id_) GlobalStuff::foreGroundWindow = -1;
     GlobalStuff::WindowsOpen(-1);
-    deleteLater();
 }

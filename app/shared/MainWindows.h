@@ -74,6 +74,7 @@ class MainWindow : public OrderedWindow {
 public:
     /// openFlag: the window's OpenWindow… above, or null.
     MainWindow(int32_t id, bool* openFlag);
+    ~MainWindow() override;
 
     int32_t Id() const { return id_; }
     bool IsOpen() const { return open_; }
@@ -132,6 +133,7 @@ private:
     friend void GlobalStuff::PollKeyboard();
     void TakeKeys(bool mayPress);
     void Leave();
+    void Forget();
 
     inline static std::vector<QPointer<MainWindow>> all_;
     int32_t id_;

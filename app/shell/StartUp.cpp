@@ -1,0 +1,162 @@
+#include <QDir>
+#include <QFileInfo>
+#include <QStandardPaths>
+
+#include "platform/Messages.h"
+#include "platform/Picture.h"
+#include "shared/Command.h"
+#include "shared/Engine.h"
+#include "shared/Install.h"
+#include "shared/Instruments.h"
+#include "shared/Keyboard.h"
+#include "shared/Log.h"
+#include "shared/MainWindows.h"
+#include "shared/Program.h"
+#include "shared/Settings.h"
+#include "shared/SongsAndStyles.h"
+#include "shared/Transport.h"
+#include "shell/App.h"
+
+namespace {
+
+struct Edition {
+    const char* name;
+    const char* shortName;
+    const char* configuration;
+    const char* instruments;
+    int32_t firstWindow;  // 0: the one that was in front when the program ended
+    Picture icon;
+};
+constexpr Edition editions[] = {
+    {"Tavrolo v12.3", "tavrolo", "tavrolo.cfg", "tavrolo.ins", 0, Picture("tavrolo")},
+    {"Mirandol v1.0", "mirandol", "mirandol.cfg", "mirandol.ins", 10, Picture("mirandol")},
+    {"Lumirel v5.3", "lumirel", "lumirel.cfg", "", 9, Picture("lumirel")},
+    {"Corvane v3.1", "crv", "crv.cfg", "", 11, Picture("crv1")},
+};
+
+/// The menu items that open the main windows, by number.
+constexpr const char* windowItems[] = {"",
+                                       "WindowSequencer",
+                                       "WindowStyle",
+                                       "WindowMultiVoices",
+                                       "WindowLive",
+                                       "WindowSeqEventlist",
+                                       "WindowSeqRoll",
+                                       "WindowSeqStaff",
+                                       "WindowSeqArranger",
+                                       "WindowSeqKaraoke",
+                                       "WindowMirandol",
+                                       "WindowCrv"};
+
+/// A step of the start-up. What the engine cannot do is noted in the log and left out; after any other failure the
+/// program cannot go on.
+template <class Work>
+bool Step(const char* name, Work work) {
+    try {
+        work();
+    } catch (const FunctionNotFound& missing) {
+        GlobalStuff::LogLine(1, QByteArray("Started without ") + name + ": the engine has no " + missing.what());
+    } catch (const std::exception& failure) {
+        GlobalStuff::er(&failure, "App.Open");
+        Tell(QString("The program cannot start: it failed at the %1 (%2).").arg(name, failure.what()));
+        return false;
+    }
+    return true;
+}
+
+void SetEdition(int32_t edition) {
+    using namespace GlobalStuff;
+    const Edition& own = editions[edition - 1];
+    ProductCode = edition;
+    ProductName = own.name;
+    ProductNameShort = own.shortName;
+    CfgFileName = own.configuration;
+    InsFileName = own.instruments;
+    QApplication::setWindowIcon(own.icon.Scaled({256, 256}));
+}
+
+QString NotFound(const QString& file) { return file + " not found. This software should be installed again."; }
+
+/// The settings, or the defaults where there are none. A damaged file is kept beside the one that the end of the
+/// program will write.
+void LoadSettings() {
+    using namespace GlobalStuff;
+    const QString file = fDocuments + CfgFileName;
+    InitialStyleFolder = ListStylesFolder = fDocuments + "Styles/";
+    InitialMidiFolder = ListFilesFolder = fDocuments + "MIDI files/";
+    if (!QFileInfo::exists(file)) {
+        LogLine(1, NotFound(file).toUtf8());
+        ReadPreferences();
+    } else if (!LoadConfiguration(file)) {
+        QFile::remove(file + ".damaged");
+        QFile::rename(file, file + ".damaged");
+    }
+}
+
+void LoadLoops() {
+    using namespace GlobalStuff;
+    OpenedMidiLoops = fDocuments + "midiloops.mid";
+    if (QFileInfo::exists(OpenedMidiLoops))
+        LoadMidiFile(OpenedMidiLoops, 96);
+    else
+        Tell(NotFound(OpenedMidiLoops));
+}
+
+bool FindFolders() {
+    const QString documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
+    GlobalStuff::fDocuments = documents + '/' + GlobalStuff::ProductName + '/';
+    GlobalStuff::fStartFolder = QCoreApplication::applicationDirPath() + "/resources/";
+    return !documents.isEmpty() && QDir().mkpath(GlobalStuff::fDocuments);
+}
+
+/// The edition's own window, or the one that was in front when the program ended; the live window when there is none.
+void OpenFirstWindow(const MenuBar1& menus) {
+    const int32_t own = editions[GlobalStuff::ProductCode - 1].firstWindow;
+    const int32_t last = GlobalStuff::CurrentWindow;
+    const Command* open = nullptr;
+    if (own)
+        open = Command::Find(windowItems[own]);
+    else if (last > 0 && last < std::ssize(windowItems) && menus.Item(windowItems[last])->isVisible())
+        open = Command::Find(windowItems[last]);
+    if (!open) open = Command::Find("WindowLive");
+    if (open) open->Run();
+    if (!GlobalStuff::windowsOpenCount) throw std::runtime_error("no window has opened");
+}
+
+}  // namespace
+
+bool App::Open(int32_t edition) {
+    using namespace GlobalStuff;
+    SetEdition(edition);
+    try {
+        Engine(StartLog)(&LogLine);
+    } catch (const FunctionNotFound&) {
+        Tell("The engine libzephseq was not found. This software should be installed again.");
+        return false;
+    }
+    if (!FindFolders()) {
+        Tell("There is no User Documents folder");
+        return false;
+    }
+    FirstSessionInstall();
+    OpenLog(fDocuments);
+    InitKeyChords();
+    Menus.ShowItems(0, edition);
+    opened_ = Step("engine",
+                   [edition] {
+                       Engine(ObjectsInit)(edition);
+                       Engine(SmfInit)(0);
+                       Engine(SmfInit)(99);
+                   }) &&
+              Step("settings", LoadSettings) &&
+              Step("instrument names",
+                   [] {
+                       const QString names = fDocuments + InsFileName;
+                       if (QFileInfo(names).isFile()) LoadIns(names);
+                   }) &&
+              (edition != 2 || Step("loop library", LoadLoops)) &&
+              Step("first window", [this] { OpenFirstWindow(Menus); });
+    KeyboardPoll.Enabled = true;
+    StartTickers();
+    return opened_;
+}
