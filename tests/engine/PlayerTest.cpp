@@ -1,6 +1,10 @@
 #include <gtest/gtest.h>
 
+#include <map>
+#include <random>
+
 #include "Sent.h"
+#include "TestStyle.h"
 #include "interface/ZephSeq.h"
 
 namespace {
@@ -272,4 +276,167 @@ TEST_F(Playing, ClicksWhileRecording) {
     Play(1, 2, 0, 0, 1);
     Wait(4000);
     EXPECT_EQ(Heard(), "");
+}
+
+TEST_F(Playing, KeyboardsGoWhereTheWindowSays) {
+    const auto press = [](int32_t status, int32_t data1, int32_t data2) {
+        const uint8_t message[] = {uint8_t(status), uint8_t(data1), uint8_t(data2)};
+        ZephTestReceive(0, message, 3);
+    };
+    MidiPortSetMidiInOpen(0, 1);
+    MidiPortSetSequencerChannel(3);
+    SetStyleEditorTrack(12, 6);
+    const struct {
+        int32_t window;
+        const char* heard;
+    } cases[] = {{1, "1: 92 3c 46, 1: b2 01 05, 1: 82 3c 00"},
+                 {2, "1: 96 3c 46, 1: b6 01 05, 1: 86 3c 00"},
+                 {7, "1: 92 3c 46, 1: b2 01 05, 1: 82 3c 00"},
+                 {10, "1: 94 3c 46, 1: b4 01 05, 1: 84 3c 00"}};
+    for (const auto& [window, heard] : cases) {
+        SetWindow(window);
+        press(0x94, 60, 70);
+        press(0xB4, 1, 5);
+        press(0x84, 60, 0);
+        EXPECT_EQ(SentText(), heard) << window;
+    }
+
+    press(0x94, 60, 70);  // held while window and channel change
+    SetWindow(1);
+    MidiPortSetSequencerChannel(16);
+    press(0x94, 62, 70);
+    press(0x94, 60, 0);
+    EXPECT_EQ(SentText(), "1: 94 3c 46, 1: 9f 3e 46, 1: 94 3c 00");
+    SetBlockMidiIn(1);
+    press(0x94, 64, 70);
+    press(0x94, 62, 0);
+    SetBlockMidiIn(0);
+    EXPECT_EQ(SentText(), "1: 8f 3e 00");
+    press(0x94, 65, 70);
+    MidiPortSetMidiInOpen(0, 0);
+    EXPECT_EQ(SentText(), "1: 9f 41 46, 1: 8f 41 00");
+}
+
+TEST_F(Playing, SoundsChordsByName) {
+    MidiPortPlayChord(" C/G ", "");
+    EXPECT_EQ(SentText(),
+              "1: c0 00, 1: b0 07 7f, 1: c1 30, 1: b1 07 50, 1: c2 21, 1: b2 07 7f, 1: 90 3c 50, 1: 90 40 50, "
+              "1: 90 43 50, 1: 91 3c 50, 1: 91 40 50, 1: 91 43 50, 1: 92 2b 50");
+    MidiPortPlayChord("B1+5", "C/G");
+    EXPECT_EQ(SentText(),
+              "1: 90 3c 00, 1: 90 40 00, 1: 90 43 00, 1: 91 3c 00, 1: 91 40 00, 1: 91 43 00, 1: 92 2b 00, "
+              "1: 90 42 50, 1: 90 47 50, 1: 91 42 50, 1: 91 47 50, 1: 92 2f 50");
+    MidiPortPlayChord("", "B1+5");
+    EXPECT_EQ(TakeSent().size(), 5U + 48U);
+}
+
+TEST_F(Playing, FollowsTheClockOfAnotherDevice) {
+    for (int32_t beat = 0; beat < 8; ++beat) Note(beat * 480, beat * 480 + 10, 60 + beat);
+    SetPrefMidiDevices(1, 0, 0, 0, 1, 1);
+    EXPECT_EQ(MidiPortGetMidiInOpen(0), 1);
+    Play();
+    const uint8_t clock = 0xF8;
+    for (int32_t i = 0; i < 48; ++i) {  // two beats at 100 quarter notes a minute
+        Wait(25);
+        ZephTestReceive(0, &clock, 1);
+    }
+    EXPECT_EQ(zephSeq->transport.Tempo(), 100);
+    EXPECT_EQ(GetSeqPlayTime() / 1000, 960);
+    SmfSetTempo(0, 200);
+    EXPECT_EQ(zephSeq->transport.Tempo(), 100);
+    Wait(1800);  // the clocks stop: it goes on by itself
+    std::string beats;
+    for (const SentMessage& message : TakeSent())
+        if (message.bytes.starts_with("90")) beats += std::to_string((message.time - start + 2500) / 5000 * 5) + " ";
+    EXPECT_EQ(beats, "0 600 1200 1800 2400 3000 ");
+    SmfSetTempo(0, 200);
+    EXPECT_EQ(zephSeq->transport.Tempo(), 200);
+}
+
+TEST_F(Playing, AStyleSoundsOverTheChordOfItsEditor) {
+    zephSeq->PutStyle(10, TestStyle());
+    SetWindow(2);
+    const auto keys = [&] {
+        std::string text;
+        for (const SentMessage& message : TakeSent())
+            if (message.bytes[0] == '9' && message.bytes[1] != '9') text += message.bytes.substr(0, 5) + " ";
+        return text;
+    };
+    StyleEditorSetChord(0, 0, 0);
+    EXPECT_EQ(SmfPlay(110, 2, 2, 1, 0, 0, 0), 0);
+    Wait(1000);
+    EXPECT_EQ(keys(), "9a 24 9c 30 9c 34 9c 37 ");
+    StyleEditorSetChord(5, 0, 0);
+    IsPlaying();
+    Wait(5);
+    EXPECT_EQ(SentText(), "1: 8c 30 50, 1: 8c 34 50, 1: 8c 37 50, 1: 89 24 50");
+    SetChannelMute(10, 1);
+    Wait(1000);
+    EXPECT_EQ(keys(), "9c 35 9c 39 9c 3c ");
+}
+
+/// For the thread sanitizer: everybody at once, in real time. Every note that has begun must end.
+TEST(Player, StandsEditsMutesAndKeysWhileItRepeats) {
+    ZephTestMidi(2, 1, 0);
+    ObjectsInit(1);
+    SmfInit(0);
+    CMidiSequence& song = *zephSeq->Edit(0);
+    std::mt19937 random(5);
+    const auto addNote = [&] {
+        const auto tick = int32_t(random() % 1920);
+        song.AddNote(
+            {.ticks = tick, .value1 = int32_t(40 + random() % 8), .value2 = 90, .status = int16_t(0x90 + random() % 2)},
+            tick + 1 + int32_t(random() % 400));
+    };
+    for (int i = 0; i < 200; ++i) addNote();
+    MidiPortSetMidiInOpen(0, 1);
+    SetWindow(1);
+    SmfSetTempo(0, 250);
+    ASSERT_EQ(SmfPlay(0, 1, 1, 1, 1, 1, 0), 0);
+
+    std::atomic<bool> plays{true};
+    std::thread keyboard([&] {
+        for (uint8_t key = 60; plays; key = uint8_t(60 + (key + 1) % 12)) {
+            for (const uint8_t status : {0x95, 0x85}) {
+                const uint8_t message[] = {status, key, 64};
+                ZephTestReceive(0, message, 3);
+                std::this_thread::sleep_for(std::chrono::microseconds(300));
+            }
+        }
+    });
+    for (int i = 0; i < 1000; ++i) {
+        switch (random() % 8) {
+            case 0:
+                SetChannelMute(int32_t(random() % 2), int32_t(random() % 2));
+                break;
+            case 1:
+                SmfSetTempo(0, int32_t(100 + random() % 150));
+                break;
+            case 2:
+                MidiPortSetChannelDevice(int32_t(random() % 2), int32_t(random() % 4));
+                break;
+            case 3:
+                song.Remove(song.First());
+                break;
+            case 4:
+                MidiPortSendShort(0xB0, 7, int32_t(random() % 128));
+                break;
+            default:
+                addNote();
+        }
+        EXPECT_EQ(IsPlaying(), 1);
+        std::this_thread::sleep_for(std::chrono::microseconds(500));
+    }
+    StopPlaying();
+    while (IsPlaying()) std::this_thread::yield();
+    plays = false;
+    keyboard.join();
+    SmfKeepRecording(0);
+    std::map<std::string, int> sounding;
+    for (const SentMessage& message : TakeSent()) {
+        const std::string note = std::to_string(message.destination) + message.bytes.substr(1, 4);
+        if (message.bytes[0] == '9' || message.bytes[0] == '8') sounding[note] = message.bytes[0] == '9';
+    }
+    for (const auto& [note, on] : sounding) EXPECT_EQ(on, 0) << note;
+    ObjectsClose();
 }
