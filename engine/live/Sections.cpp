@@ -13,7 +13,7 @@ void Sections::SetStyle(const CStyle& style) {
         return style.PartLike(old);
     };
     const int32_t waiting = waiting_ > 0 ? in(waiting_) : waiting_;
-    const int32_t part = style_ ? in(part_) : style.PartLike(CStylePart("Main A"));
+    const int32_t part = HasStyle() ? in(part_) : style.PartLike(CStylePart("Main A"));
     style_ = &style;
     barLoop_ = false;
     Select(part);

@@ -13,6 +13,14 @@ TEST_F(Band, AnswersAChordAtOnce) {
     EXPECT_EQ(Notes(12), "-55 +45") << "common tones are held";
 }
 
+TEST_F(Band, PlaysTheFirstStyleAfterAnEmptyOne) {
+    Load(0, std::make_shared<CStyle>(), "");
+    Load(1, TestStyle(), "/styles/Test.sty");
+    Chord(cMajor);
+    Wait(1);
+    EXPECT_EQ(Beats(), "A");
+}
+
 TEST_F(Band, CountsFromTheLastKeyOfTheFirstChord) {
     const int64_t start = Clock::Now() / 1000;
     for (const int32_t key : {36, 43, 40}) {
