@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <mutex>
+#include <set>
 #include <utility>
 
 namespace {
@@ -199,10 +200,14 @@ int32_t CMidiPort::Destination(int32_t channel) const {
 
 void CMidiPort::SetDestination(int32_t channel, int32_t destination) {
     const size_t index = size_t(destination - firstSystem);
-    if (destination == synth) return Route(channel, synth_);
+    if (destination == synth) {
+        Open(synth_);
+        return Route(channel, synth_);
+    }
     if (destination < firstSystem || index >= destinations_.size()) return Route(channel, none_);
     Device& device = Named(destinations_[index]);
     FindPorts();
+    Open(device);
     Route(channel, device);
 }
 
@@ -217,6 +222,8 @@ void CMidiPort::SetDestinations(const std::array<std::string, 16>& names) {
     std::array<Device*, 16> devices;
     std::ranges::transform(names, devices.begin(), [&](const std::string& name) { return &Named(name); });
     FindPorts();
+    for (Device* device : std::set(devices.begin(), devices.end()))
+        Open(*device);  // once: a failure takes half a second
     for (int32_t channel = 0; channel < 16; ++channel) Route(channel, *devices[size_t(channel)]);
 }
 
@@ -232,14 +239,15 @@ CMidiPort::Device& CMidiPort::Named(const std::string& name) {
 void CMidiPort::ReopenDestinations() {
     EndNotes(-1);
     for (const auto& device : devices_) Exchange(*device, nullptr);
-    for (const Channel& channel : channels_) Open(*channel.device);
+    std::set<Device*> used;
+    for (const Channel& channel : channels_) used.insert(channel.device);
+    for (Device* device : used) Open(*device);
 }
 
 /// The channel's notes end where they began, and the new device gets what the channel was last sent.
 void CMidiPort::Route(int32_t channel, Device& device) {
     Device& old = *channels_[size_t(channel)].device;
     if (&old == &device) return;
-    Open(device);
     EndNotes(channel);
     const auto send = [&](int32_t kind, int32_t data1, int32_t data2) {
         const uint8_t message[] = {uint8_t(kind + channel), uint8_t(data1), uint8_t(data2)};
