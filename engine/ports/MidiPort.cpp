@@ -237,6 +237,7 @@ CMidiPort::Device& CMidiPort::Named(const std::string& name) {
 }
 
 void CMidiPort::ReopenDestinations() {
+    synthTried_ = false;
     EndNotes(-1);
     for (const auto& device : devices_) Exchange(*device, nullptr);
     std::set<Device*> used;
@@ -271,7 +272,10 @@ bool CMidiPort::IsUsed(const Device& device) const {
 
 void CMidiPort::Open(Device& device) {
     if (device.port) return;
-    if (&device == &synth_) return Exchange(device, layer_->OpenSynth());
+    if (&device == &synth_) {
+        if (!std::exchange(synthTried_, true)) Exchange(device, layer_->OpenSynth());
+        return;
+    }
     if (device.index >= 0) Exchange(device, layer_->OpenOut(device.index));
 }
 

@@ -115,6 +115,7 @@ private:
     Input input_;
     std::vector<std::string> destinations_, sources_;  // as the system gives them
     Device none_{"None"}, synth_{synthName};
+    bool synthTried_ = false;  ///< opening one that has no sound takes half a second
     std::vector<std::unique_ptr<Device>> devices_;  // all others that were ever chosen
     std::vector<std::unique_ptr<Source>> inputs_;
     std::string clockSource_;
