@@ -87,7 +87,6 @@ int main(int count, char** arguments) {
     SetWindow(4);
     zephSeq->styles[0] = TestStyle();
     zephSeq->live.StyleLoaded(0, "Test.sty");
-    listener.Expect(size_t(chords) * 100 + 1000);
 
     std::vector<double> delays;
     for (int32_t i = 0; i < chords; ++i) {

@@ -58,7 +58,6 @@ int main(int count, char** arguments) {
     const int32_t notes = int32_t(minutes * 60000 / milliseconds);
     for (int32_t i = 0; i < notes; ++i)
         zephSeq->Edit(0)->AddNote({i * sixteenth, 60, 100, 0, 0, 0, 0, 0x90}, i * sixteenth + sixteenth / 2);
-    listener.Expect(size_t(notes) * 2);
     SmfPlay(0, 1, 0, 0, 0, 0, 0);
     std::this_thread::sleep_for(std::chrono::milliseconds(15));
     const double start = double(zephSeq->transport.TimeOf(0)) / 1e6;

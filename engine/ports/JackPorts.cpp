@@ -1,6 +1,5 @@
 #include <jack/jack.h>
 #include <jack/midiport.h>
-#include <jack/ringbuffer.h>
 #include <jack/thread.h>
 
 #include <algorithm>
@@ -25,30 +24,36 @@ public:
         std::array<uint8_t, 4096> bytes;
     };
 
-    Queue() = default;
-    Queue(const Queue&) = delete;
-    ~Queue() { jack_ringbuffer_free(buffer_); }
-
     void Put(uint32_t tag, const uint8_t* data, size_t size) noexcept {
         const uint32_t head[] = {tag, uint32_t(size)};
-        if (size > sizeof(Message::bytes) || jack_ringbuffer_write_space(buffer_) < sizeof head + size) return;
-        jack_ringbuffer_write(buffer_, reinterpret_cast<const char*>(head), sizeof head);
-        jack_ringbuffer_write(buffer_, reinterpret_cast<const char*>(data), size);
+        const size_t used = written_ - read_.load(std::memory_order_acquire);
+        if (size > sizeof(Message::bytes) || used + sizeof head + size > buffer_.size()) return;
+        Copy(written_, head, sizeof head);
+        Copy(written_ + sizeof head, data, size);
+        written_.store(written_ + sizeof head + size, std::memory_order_release);
     }
 
     bool Take(Message& message) noexcept {
         uint32_t head[2];
-        if (jack_ringbuffer_peek(buffer_, reinterpret_cast<char*>(head), sizeof head) < sizeof head) return false;
-        if (jack_ringbuffer_read_space(buffer_) < sizeof head + head[1]) return false;  // half written
-        jack_ringbuffer_read_advance(buffer_, sizeof head);
-        jack_ringbuffer_read(buffer_, reinterpret_cast<char*>(message.bytes.data()), head[1]);
+        if (written_.load(std::memory_order_acquire) == read_) return false;
+        Copy(head, read_, sizeof head);
+        Copy(message.bytes.data(), read_ + sizeof head, head[1]);
         message.tag = head[0];
         message.size = head[1];
+        read_.store(read_ + sizeof head + head[1], std::memory_order_release);
         return true;
     }
 
 private:
-    jack_ringbuffer_t* const buffer_ = jack_ringbuffer_create(size_t{1} << 16);
+    void Copy(size_t place, const void* data, size_t size) noexcept {
+        for (size_t i = 0; i < size; ++i) buffer_[(place + i) % buffer_.size()] = static_cast<const uint8_t*>(data)[i];
+    }
+    void Copy(void* data, size_t place, size_t size) const noexcept {
+        for (size_t i = 0; i < size; ++i) static_cast<uint8_t*>(data)[i] = buffer_[(place + i) % buffer_.size()];
+    }
+
+    std::array<uint8_t, 1 << 16> buffer_;
+    std::atomic<size_t> written_{0}, read_{0};  // bytes, from the beginning
 };
 
 class Out;

@@ -104,12 +104,7 @@ public:
         if (client_) jack_client_close(client_);
     }
 
-    /// Forgets what came and makes room for so many messages; to be called before they come.
-    void Expect(size_t count) {
-        count_ = arrivals_.size();
-        arrivals_.resize(count);
-        count_ = 0;
-    }
+    void Forget() { count_ = 0; }
     size_t Count() const { return count_; }
     const Arrival& operator[](size_t index) const { return arrivals_[index]; }
 
@@ -144,7 +139,7 @@ private:
 
     jack_client_t* client_ = nullptr;
     jack_port_t *midi_ = nullptr, *sound_ = nullptr;
-    std::vector<Arrival> arrivals_ = std::vector<Arrival>(1);
+    std::vector<Arrival> arrivals_ = std::vector<Arrival>(100'000);
     std::atomic<size_t> count_{0};
     std::atomic<float> loudest_{0};
 };

@@ -51,7 +51,7 @@ TEST_F(Jack, ASongReachesAnotherProgramAndTheSynthesizerSounds) {
         zephSeq->Edit(0)->AddNote(note, (i + 1) * distance);
         zephSeq->Edit(0)->AddNote({note.ticks, note.value1, 100, 0, 0, 0, 0, 0x91}, (i + 1) * distance);
     }
-    listener.Expect(2 * notes + 1);
+    listener.Forget();
     listener.ListenToAll();
     EXPECT_EQ(SmfPlay(0, 1, 0, 0, 0, 0, 0), 0);
     std::this_thread::sleep_for(std::chrono::milliseconds(20));
