@@ -39,6 +39,8 @@ void CFileWriter::Number(int32_t value) {
     bytes_.push_back(uint8_t(value));
 }
 
+void CFileWriter::HeldNumber(int32_t value) { Number(std::clamp<int32_t>(value, INT16_MIN, INT16_MAX)); }
+
 void CFileWriter::Block(std::span<const uint8_t> bytes) {
     bytes = bytes.first(std::min<size_t>(bytes.size(), 65535));
     Number(int32_t(bytes.size()));

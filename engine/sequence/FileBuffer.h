@@ -38,6 +38,7 @@ private:
 class CFileWriter {
 public:
     void Number(int32_t value);
+    void HeldNumber(int32_t value);  ///< the nearest that has 16 bits
     void Text(std::string_view text);
     void Block(std::span<const uint8_t> bytes);
     void Byte(uint8_t value) { bytes_.push_back(value); }

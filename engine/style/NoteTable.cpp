@@ -3,7 +3,10 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "sequence/FileBuffer.h"
+int64_t Increased(int32_t value, int32_t percent) {
+    const int64_t change = percent;
+    return change < 0 ? value * (100 + change) / 100 : value + (127 - value) * change / 100;
+}
 
 NoteTable::NoteTable() {
     for (size_t note = 0; note < entries.size(); ++note) entries[note].note = int32_t(note);
@@ -13,24 +16,31 @@ bool NoteTable::Read(std::span<const uint8_t> data) {
     if (data.size() < fileSize) return false;
     CFileBuffer file(data);
     file.Number();
+    Read(file);
+    return true;
+}
+
+std::vector<uint8_t> NoteTable::Write() const {
+    CFileWriter file;
+    file.Number(0);
+    Write(file);
+    return file.Take();
+}
+
+void NoteTable::Read(CFileBuffer& file) {
     for (Entry& entry : entries) {
         entry.remove = file.Number() != 0;
         entry.note = file.Number();
         entry.velocity = file.Number();
     }
-    return true;
 }
 
-std::vector<uint8_t> NoteTable::Write() const {
-    const auto held = [](int32_t value) { return std::clamp<int32_t>(value, INT16_MIN, INT16_MAX); };
-    CFileWriter file;
-    file.Number(0);
+void NoteTable::Write(CFileWriter& file) const {
     for (const Entry& entry : entries) {
         file.Number(entry.remove);
-        file.Number(held(entry.note));
-        file.Number(held(entry.velocity));
+        file.HeldNumber(entry.note);
+        file.HeldNumber(entry.velocity);
     }
-    return file.Take();
 }
 
 void NoteTable::Convert(CMidiSequence& sequence, const std::function<bool(const CMidiEvent&)>& isChosen) const {
@@ -44,9 +54,7 @@ void NoteTable::Convert(CMidiSequence& sequence, const std::function<bool(const 
             sequence.Remove(id);
             continue;
         }
-        const int64_t velocity = event.value2, change = entry.velocity;
-        const int64_t changed =
-            change < 0 ? std::abs(velocity * (100 + change) / 100) : velocity + change * (127 - velocity) / 100;
+        const int64_t changed = std::abs(Increased(event.value2, entry.velocity));
         event.value1 = std::clamp(entry.note, 0, 127);
         event.value2 = int32_t(std::clamp<int64_t>(changed, 1, 127));
         sequence.Change(id, event);

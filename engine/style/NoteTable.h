@@ -6,7 +6,12 @@
 #include <span>
 #include <vector>
 
+#include "sequence/FileBuffer.h"
 #include "sequence/MidiSequence.h"
+
+/// A value from 0 to 127, brought nearer to 127 by some percent, or below 0 nearer to 0; beyond either for more than
+/// 100.
+int64_t Increased(int32_t value, int32_t percent);
 
 /// Turns drum notes of one kit into those of another: each note gets another key and velocity, or goes.
 struct NoteTable {
@@ -22,6 +27,10 @@ struct NoteTable {
     static constexpr size_t fileSize = 770;
     bool Read(std::span<const uint8_t> data);  ///< false, and nothing changed, when the file is too short
     std::vector<uint8_t> Write() const;
+
+    /// As a part of another file.
+    void Read(CFileBuffer& file);
+    void Write(CFileWriter& file) const;
 
     /// Converts the chosen notes of a sequence, each once.
     void Convert(CMidiSequence& sequence, const std::function<bool(const CMidiEvent& noteOn)>& isChosen) const;
