@@ -1,6 +1,7 @@
 #include "BuildSong.h"
 
 #include <algorithm>
+#include <array>
 #include <set>
 #include <stdexcept>
 
@@ -10,29 +11,33 @@ namespace content {
 
 namespace {
 
+/// Writes one tune into a song, from a tick on.
 class Arranger {
 public:
-    Arranger(const Tune& tune, const std::shared_ptr<CStyle>& style) : tune_(tune), style_(*style) {
-        song_->signature = {tune.numerator, tune.denominator};
-        song_->SetTempo(tune.tempo);
-        song_->SetStyle(song_->Add({.status = StyleEvent, .track = -1}, tune.style + ".sty"), style);
-        for (size_t voice = 0; voice < tune.voices.size(); ++voice) SetVoice(int32_t(voice), tune.voices[voice]);
-    }
+    Arranger(const Tune& tune, const CStyle& style, CMidiSequence& song, int32_t tick)
+        : tune_(tune), style_(style), song_(song), start_(tick), tick_(tick) {}
 
-    std::shared_ptr<CMidiSequence> Arrange() {
-        int32_t tick = 0;
-        for (const Section& section : tune_.form) tick = Add(section, tick);
-        const StylePreferences preferences;
-        BuildAccompaniment(*song_, preferences);
-        song_->SetTempo(tune_.tempo);  // the style has brought its own
-        return song_;
+    /// Returns the tick behind it.
+    int32_t Arrange() {
+        for (size_t voice = 0; voice < tune_.voices.size(); ++voice) SetVoice(int32_t(voice), tune_.voices[voice]);
+        for (const Section& section : tune_.form) Add(section);
+        for (const Remark& remark : tune_.remarks)
+            song_.Add({.ticks = start_ + (remark.bar - 1) * tune_.BarTicks(),
+                       .status = remark.isMarker ? MarkerMeta : LyricMeta,
+                       .track = -1},
+                      remark.isMarker ? remark.text : remark.text + '\r');
+        return tick_;
     }
 
 private:
     void SetVoice(int32_t channel, const TuneVoice& voice) {
-        constexpr std::array<int32_t, 2> places{64, 44};
+        constexpr std::array<int32_t, 4> places{64, 44, 84, 54};
         const auto add = [&](int32_t kind, int32_t value1, int32_t value2) {
-            song_->Add({.value1 = value1, .value2 = value2, .status = int16_t(kind | channel), .track = -1});
+            song_.Add({.ticks = start_,
+                       .value1 = value1,
+                       .value2 = value2,
+                       .status = int16_t(kind | channel),
+                       .track = -1});
         };
         add(192, voice.program, 0);
         add(176, 7, voice.volume);
@@ -40,89 +45,91 @@ private:
         add(176, 91, 60);
     }
 
-    int32_t PartNamed(const std::string& name) const {
-        const int32_t part = style_.PartNamed(name);
-        if (part < 0) throw std::runtime_error(tune_.title + ": the style has no " + name);
-        return part;
-    }
-
-    /// Returns the tick behind the section.
-    int32_t Add(const Section& section, int32_t tick) {
-        const int32_t part = PartNamed(section.stylePart);
-        Enter(tick, part);
+    void Add(const Section& section) {
+        const int32_t part = style_.PartNamed(section.stylePart);
+        if (part < 0) throw std::runtime_error(tune_.style + " has no " + section.stylePart);
+        Enter(tick_, part);
         if (section.tunePart.empty()) {
-            AddChord(tick, HomeChord());
-            return tick + style_.Part(part).bars * tune_.BarTicks();
+            AddChord(tick_, HomeChord());
+            tick_ += style_.Part(part).bars * tune_.BarTicks();
+            return;
         }
         const auto found = std::find_if(tune_.parts.begin(), tune_.parts.end(),
                                         [&](const TunePart& each) { return each.name == section.tunePart; });
-        if (found == tune_.parts.end()) throw std::runtime_error(tune_.title + " has no " + section.tunePart);
+        if (found == tune_.parts.end()) throw std::runtime_error("there is no " + section.tunePart);
         const int32_t bars = (found->ticks - found->upbeat + tune_.BarTicks() - 1) / tune_.BarTicks();
         const bool again = !played_.insert(found->name).second;
-        AddChords(*found, tick, again);
-        for (size_t voice = 0; voice < tune_.voices.size(); ++voice)
-            AddVoice(*found, int32_t(voice), tick, section.verse);
+        AddChords(*found, again);
+        for (size_t voice = 0; voice < tune_.voices.size(); ++voice) AddVoice(*found, int32_t(voice), section);
         // the last bar leads on
         const CStylePart& main = style_.Part(part);
         const int32_t fill = style_.BestPart(PartKind::Fill, main.letter, main.letter);
-        if (fill > 0) Enter(tick + (bars - 1) * tune_.BarTicks(), fill);
-        return tick + bars * tune_.BarTicks();
+        if (fill > 0) Enter(tick_ + (bars - 1) * tune_.BarTicks(), fill);
+        tick_ += bars * tune_.BarTicks();
     }
 
     void Enter(int32_t tick, int32_t part) {
-        song_->Add({.ticks = tick, .status = VariationEvent, .track = -1}, style_.Part(part).name);
+        song_.Add({.ticks = tick, .status = VariationEvent, .track = -1}, style_.Part(part).name);
     }
 
-    CChord HomeChord() const { return CChord::Read(tune_.key); }
+    /// "Dm" for "Ddor".
+    CChord HomeChord() const {
+        const std::string& key = tune_.key;
+        return CChord::Read(key.ends_with("dor") ? key.substr(0, key.size() - 3) + "m" : key);
+    }
 
     void AddChord(int32_t tick, const CChord& chord) {
-        if (!chords_.empty() && chords_.back().chord == chord) return;
-        song_->Add({.ticks = tick,
-                    .value1 = chord.root,
-                    .value2 = chord.type,
-                    .value3 = chord.bass,
-                    .status = ChordEvent,
-                    .track = -1});
-        chords_.push_back({tick, chord});
+        if (chord == chord_) return;
+        song_.Add({.ticks = tick,
+                   .value1 = chord.root,
+                   .value2 = chord.type,
+                   .value3 = chord.bass,
+                   .status = ChordEvent,
+                   .track = -1});
+        chord_ = chord;
     }
 
-    void AddChords(const TunePart& part, int32_t tick, bool again) {
+    void AddChords(const TunePart& part, bool again) {
         if (!again || part.richer.empty()) {
-            for (const ChordAt& chord : part.chords) AddChord(tick + chord.tick, chord.chord);
+            for (const ChordAt& chord : part.chords) AddChord(tick_ + chord.tick, chord.chord);
             return;
         }
         for (size_t bar = 0; bar < part.richer.size(); ++bar)
             for (size_t i = 0; i < part.richer[bar].size(); ++i) {
                 const int32_t share = tune_.BarTicks() * int32_t(i) / int32_t(part.richer[bar].size());
-                AddChord(tick + int32_t(bar) * tune_.BarTicks() + share, part.richer[bar][i]);
+                AddChord(tick_ + int32_t(bar) * tune_.BarTicks() + share, part.richer[bar][i]);
             }
     }
 
-    void AddVoice(const TunePart& part, int32_t channel, int32_t tick, int32_t verse) {
-        const auto found = part.voices.find(tune_.voices[size_t(channel)].name);
-        if (found == part.voices.end()) return;
-        tick -= part.upbeat;
+    /// A voice that is named and has no line of its own plays the melody.
+    void AddVoice(const TunePart& part, int32_t channel, const Section& section) {
+        const TuneVoice& voice = tune_.voices[size_t(channel)];
+        const bool named = std::count(section.voices.begin(), section.voices.end(), voice.name) > 0;
+        auto found = part.voices.find(voice.name);
+        if (found == part.voices.end() && named) found = part.voices.find(tune_.voices.front().name);
+        if (found == part.voices.end() || (!named && !section.voices.empty())) return;
+        int32_t tick = tick_ - part.upbeat;
         size_t lineLength = 0;
         const std::vector<TuneNote>& notes = found->second;
         for (size_t i = 0; i < notes.size();) {
             const TuneNote& note = notes[i];
-            const std::string& syllable = SyllableOf(note, verse);
+            const std::string& syllable = SyllableOf(note, section.verse);
             const int32_t start = tick;
             do tick += notes[i].ticks;
             while (++i < notes.size() && notes[i].key == note.key &&
-                   (notes[i - 1].tied || SyllableOf(notes[i], verse) == "_"));
+                   (notes[i - 1].tied || SyllableOf(notes[i], section.verse) == "_"));
             if (!note.key || syllable == "*") continue;
-            const bool isStrong =
-                (start % tune_.BarTicks()) % (tune_.denominator == 8 ? 3 * tuneQuarter / 2 : 2 * tuneQuarter) == 0;
+            const int32_t beats = tune_.denominator == 8 ? 3 * tuneQuarter / 2 : 2 * tuneQuarter;
+            const bool isStrong = (start - tick_) % tune_.BarTicks() % beats == 0;
             const CMidiEvent noteOn{.ticks = start,
-                                    .value1 = note.key,
+                                    .value1 = note.key + voice.shift,
                                     .value2 = isStrong ? 96 : 86,
                                     .status = int16_t(144 | channel),
                                     .track = -1};
-            song_->AddNote(noteOn, start + (tick - start) * 19 / 20);
-            if (syllable.empty() || syllable == "_") continue;
-            song_->Add({.ticks = start, .status = LyricMeta, .track = -1},
-                       Lyric(syllable, i == notes.size(), lineLength));
+            song_.AddNote(noteOn, start + (tick - start) * 19 / 20);
+            if (syllable.empty() || syllable == "_" || section.verse < 0) continue;
+            song_.Add({.ticks = start, .status = LyricMeta, .track = -1},
+                      Lyric(syllable, i == notes.size(), lineLength));
         }
     }
 
@@ -140,20 +147,53 @@ private:
 
     static const std::string& SyllableOf(const TuneNote& note, int32_t verse) {
         static const std::string none;
-        return note.syllables.empty() ? none : note.syllables[std::min(size_t(verse), note.syllables.size() - 1)];
+        const size_t wanted = size_t(std::max(verse, 0));
+        return note.syllables.empty() ? none : note.syllables[std::min(wanted, note.syllables.size() - 1)];
     }
 
     const Tune& tune_;
     const CStyle& style_;
-    std::shared_ptr<CMidiSequence> song_ = std::make_shared<CMidiSequence>();
-    std::vector<ChordAt> chords_;
+    CMidiSequence& song_;
+    const int32_t start_;
+    int32_t tick_;
+    CChord chord_;
     std::set<std::string> played_;
 };
 
+/// Styles bring their own tempo.
+void SetTempo(CMidiSequence& song, int32_t tick, int32_t tempo) {
+    if (tick == 0) song.SetTempo(tempo);
+    for (int32_t id = song.FirstAt(tick); id && song.At(id).ticks == tick; id = song.Next(id)) {
+        CMidiEvent event = song.At(id);
+        event.value1 = tempo;
+        if (event.status == TempoMeta) song.Change(id, event);
+    }
+}
+
 }  // namespace
 
-std::shared_ptr<CMidiSequence> BuildSong(const Tune& tune, const std::shared_ptr<CStyle>& style) {
-    return Arranger(tune, style).Arrange();
+std::shared_ptr<CMidiSequence> BuildSong(const Song& source, const StyleMap& styles) {
+    auto song = std::make_shared<CMidiSequence>();
+    int32_t tick = 0;
+    std::vector<std::pair<int32_t, int32_t>> tempos;
+    for (const Tune& tune : source.tunes) {
+        const auto style = styles.find(tune.style);
+        if (style == styles.end()) throw std::runtime_error(source.title + ": there is no style " + tune.style);
+        if (tick == 0) song->signature = {tune.numerator, tune.denominator};
+        if (song->SignatureAt(tick) != TimeSignature{tune.numerator, tune.denominator})
+            song->Add({.ticks = tick,
+                       .value1 = tune.numerator,
+                       .value2 = tune.denominator,
+                       .status = SignatureMeta,
+                       .track = -1});
+        song->SetStyle(song->Add({.ticks = tick, .status = StyleEvent, .track = -1}, tune.style + ".sty"),
+                       style->second);
+        tempos.emplace_back(tick, tune.tempo);
+        tick = Arranger(tune, *style->second, *song, tick).Arrange();
+    }
+    BuildAccompaniment(*song, {});
+    for (const auto& [start, tempo] : tempos) SetTempo(*song, start, tempo);
+    return song;
 }
 
 }  // namespace content

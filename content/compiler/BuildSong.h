@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <memory>
 
 #include "Tune.h"
@@ -7,8 +8,10 @@
 
 namespace content {
 
-/// Arranges a tune for the band of a style: its voices on the first channels, the band on channels 9 to 16, and words,
-/// chords, style and variations as events.
-std::shared_ptr<CMidiSequence> BuildSong(const Tune& tune, const std::shared_ptr<CStyle>& style);
+using StyleMap = std::map<std::string, std::shared_ptr<CStyle>>;
+
+/// Arranges a song for the bands of its styles: voices on the first channels, the band on channels 9 to 16, and words,
+/// chords, styles and variations as events.
+std::shared_ptr<CMidiSequence> BuildSong(const Song& song, const StyleMap& styles);
 
 }  // namespace content

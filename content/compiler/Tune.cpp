@@ -51,18 +51,22 @@ int32_t SharpsOf(std::string_view key) {
     return key == "m" ? sharps - 3 : key == "dor" ? sharps - 2 : sharps;
 }
 
+using ReadFile = std::function<std::string(const std::string& name)>;
+
 class Reader {
 public:
-    Tune Read(std::string_view abc) {
+    explicit Reader(const ReadFile& read) : read_(read) {}
+
+    Song Read(std::string_view abc) {
         for (const std::string& line : Split(abc, '\n')) {
             try {
                 ReadLine(line);
             } catch (const std::runtime_error& error) {
-                Fail(tune_.title + ": " + error.what() + "\n  " + line);
+                Fail(song_.title + ": " + error.what() + "\n  " + line);
             }
         }
-        for (TunePart& part : tune_.parts) Measure(part);
-        return std::move(tune_);
+        EndTune();
+        return std::move(song_);
     }
 
 private:
@@ -73,7 +77,7 @@ private:
         const std::string_view value = Trimmed(line.substr(2));
         switch (line[0]) {
             case 'T':
-                tune_.title = value;
+                song_.title = value;
                 break;
             case 'M':
                 tune_.numerator = std::stoi(std::string(value));
@@ -94,6 +98,7 @@ private:
                 break;
             case 'P':
                 tune_.parts.push_back({.name = std::string(value)});
+                voice_ = "Melody";
                 break;
             case 'V':
                 voice_ = value;
@@ -116,12 +121,29 @@ private:
         const std::string what(value.substr(0, value.find(' ')));
         value.remove_prefix(std::min(what.size() + 1, value.size()));
         std::istringstream words{std::string(value)};
-        if (what == "style") {
+        if (what == "tune") {
+            EndTune();
+            tune_ = Reader(read_).Read(read_(std::string(value))).tunes.front();
+            tune_.form.clear();
+        } else if (what == "style") {
             tune_.style = value;
+        } else if (what == "tempo") {
+            tune_.tempo = std::stoi(std::string(value));
         } else if (what == "voice") {
             TuneVoice voice;
-            words >> voice.name >> voice.program >> voice.volume;
-            tune_.voices.push_back(voice);
+            words >> voice.name >> voice.program >> voice.volume >> voice.shift;
+            const auto old = std::find_if(tune_.voices.begin(), tune_.voices.end(),
+                                          [&](const TuneVoice& each) { return each.name == voice.name; });
+            if (old == tune_.voices.end()) {
+                tune_.voices.push_back(voice);
+            } else {
+                *old = voice;
+            }
+        } else if (what == "marker" || what == "words") {
+            Remark remark{.isMarker = what == "marker"};
+            words >> remark.bar >> std::ws;
+            std::getline(words, remark.text);
+            tune_.remarks.push_back(remark);
         } else if (what == "form") {
             for (const std::string& text : Split(value, ';')) ReadSection(text);
         } else if (what == "again") {
@@ -131,12 +153,16 @@ private:
         }
     }
 
-    /// "Intro A", or "Main A: Verse 2".
+    /// "Intro A", "Main A: Verse 2", or "Main A: Verse 2 (Melody)".
     void ReadSection(const std::string& text) {
         const size_t colon = std::min(text.find(':'), text.size());
         Section section{.stylePart = text.substr(0, colon)};
         if (colon < text.size()) {
-            const std::string part(Trimmed(text.substr(colon + 1)));
+            std::string part(Trimmed(text.substr(colon + 1)));
+            if (const size_t players = part.find('('); players != part.npos) {
+                section.voices = Split(part.substr(players + 1, part.find(')') - players - 1), ',');
+                part = Trimmed(part.substr(0, players));
+            }
             const size_t blank = part.rfind(' ');
             section.tunePart = part.substr(0, blank);
             section.verse = std::stoi(part.substr(blank + 1)) - 1;
@@ -265,6 +291,13 @@ private:
         ++verse_;
     }
 
+    void EndTune() {
+        for (TunePart& part : tune_.parts)
+            if (!part.ticks) Measure(part);
+        if (!tune_.form.empty()) song_.tunes.push_back(std::move(tune_));
+        tune_ = {};
+    }
+
     /// What the first bar lacks is the upbeat's.
     void Measure(TunePart& part) const {
         const std::vector<TuneNote>& melody = part.voices.at(tune_.voices.front().name);
@@ -275,10 +308,12 @@ private:
         for (const auto& [name, notes] : part.voices) {
             int32_t ticks = 0;
             for (const TuneNote& note : notes) ticks += note.ticks;
-            if (ticks != part.ticks) Fail(tune_.title + ": " + name + " is not as long as the melody of " + part.name);
+            if (ticks != part.ticks) Fail(song_.title + ": " + name + " is not as long as the melody of " + part.name);
         }
     }
 
+    const ReadFile& read_;
+    Song song_;
     Tune tune_;
     int32_t unit_ = tuneQuarter / 2, sharps_ = 0;
     std::string voice_;
@@ -287,6 +322,6 @@ private:
 
 }  // namespace
 
-Tune ReadTune(std::string_view abc) { return Reader().Read(abc); }
+Song ReadSong(std::string_view abc, const ReadFile& read) { return Reader(read).Read(abc); }
 
 }  // namespace content

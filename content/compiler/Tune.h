@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <map>
 #include <string>
 #include <string_view>
@@ -39,13 +40,22 @@ struct TunePart {
 /// A stretch of the arrangement: a part of the style alone, or with a verse of the tune.
 struct Section {
     std::string stylePart;
-    std::string tunePart;  // empty when the band plays alone
-    int32_t verse = 0;
+    std::string tunePart;             // empty when the band plays alone
+    int32_t verse = 0;                // -1: without words
+    std::vector<std::string> voices;  // who plays; nobody named: everybody
 };
 
 struct TuneVoice {
     std::string name;
     int32_t program = 0, volume = 100;
+    int32_t shift = 0;  // semitones from the written note
+};
+
+/// Something for the display: a picture, or words that nobody sings.
+struct Remark {
+    int32_t bar;  // of the song, from 1
+    bool isMarker;
+    std::string text;
 };
 
 struct Tune {
@@ -56,11 +66,19 @@ struct Tune {
     std::vector<TuneVoice> voices;
     std::vector<TunePart> parts;
     std::vector<Section> form;
+    std::vector<Remark> remarks;
 
     int32_t BarTicks() const { return 4 * tuneQuarter * numerator / denominator; }
 };
 
-/// Throws a std::runtime_error that names title and line for what can't be read.
-Tune ReadTune(std::string_view abc);
+/// One tune, or several in a row.
+struct Song {
+    std::string title;
+    std::vector<Tune> tunes;
+};
+
+/// A line "I:tune" goes on with a tune of that name; `read` gets its file. Throws a std::runtime_error that names title
+/// and line for what can't be read.
+Song ReadSong(std::string_view abc, const std::function<std::string(const std::string& name)>& read);
 
 }  // namespace content

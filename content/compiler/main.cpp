@@ -45,17 +45,17 @@ int main(int count, char** arguments) {
     }
     const std::filesystem::path sources = arguments[1], target = arguments[2];
     try {
-        std::map<std::string, std::shared_ptr<CStyle>> styles;
+        StyleMap styles;
         for (const StyleSheet& sheet : ReadStyleSheets(ReadText(sources / "styles.md"))) {
             const auto style = styles[sheet.name] = BuildStyle(sheet);
             Write(target / "Styles" / (sheet.name + ".sty"), style->Write(sheet.name));
         }
+        const auto readTune = [&](const std::string& name) { return ReadText(sources / "tunes" / (name + ".abc")); };
         for (const auto& entry : std::filesystem::directory_iterator(sources / "tunes")) {
-            const Tune tune = ReadTune(ReadText(entry.path()));
-            if (!styles.contains(tune.style))
-                throw std::runtime_error(tune.title + ": there is no style " + tune.style);
-            const auto song = BuildSong(tune, styles.at(tune.style));
-            Write(target / "MIDI files" / (tune.title + ".mid"), song->WriteFile({.name = tune.title, .type = 1}));
+            const std::string name = entry.path().stem();
+            const Song song = ReadSong(readTune(name), readTune);
+            Write(target / "MIDI files" / (name + ".mid"),
+                  BuildSong(song, styles)->WriteFile({.name = song.title, .type = 1}));
         }
         const std::string names = InstrumentNames();
         for (const char* file : {"gm.ins", "tavrolo.ins"}) Write(target / "Files" / file, {names.begin(), names.end()});
