@@ -14,8 +14,8 @@ namespace {
 /// Writes one tune into a song, from a tick on.
 class Arranger {
 public:
-    Arranger(const Tune& tune, const CStyle& style, CMidiSequence& song, int32_t tick)
-        : tune_(tune), style_(style), song_(song), start_(tick), tick_(tick) {}
+    Arranger(const Tune& tune, const SongStyle& style, CMidiSequence& song, int32_t tick)
+        : tune_(tune), style_(*style.style), swing_(style.swing), song_(song), start_(tick), tick_(tick) {}
 
     /// Returns the tick behind it.
     int32_t Arrange() {
@@ -23,9 +23,9 @@ public:
         for (const Section& section : tune_.form) Add(section);
         for (const Remark& remark : tune_.remarks)
             song_.Add({.ticks = start_ + (remark.bar - 1) * tune_.BarTicks(),
-                       .status = remark.isMarker ? MarkerMeta : LyricMeta,
+                       .status = remark.status,
                        .track = -1},
-                      remark.isMarker ? remark.text : remark.text + '\r');
+                      remark.status == LyricMeta ? remark.text + '\r' : remark.text);
         return tick_;
     }
 
@@ -121,16 +121,24 @@ private:
             if (!note.key || syllable == "*") continue;
             const int32_t beats = tune_.denominator == 8 ? 3 * tuneQuarter / 2 : 2 * tuneQuarter;
             const bool isStrong = (start - tick_) % tune_.BarTicks() % beats == 0;
-            const CMidiEvent noteOn{.ticks = start,
+            const CMidiEvent noteOn{.ticks = Swung(start),
                                     .value1 = note.key + voice.shift,
                                     .value2 = isStrong ? 96 : 86,
                                     .status = int16_t(144 | channel),
                                     .track = -1};
-            song_.AddNote(noteOn, start + (tick - start) * 19 / 20);
+            song_.AddNote(noteOn, Swung(start) + (Swung(tick) - Swung(start)) * 19 / 20);
             if (syllable.empty() || syllable == "_" || section.verse < 0) continue;
-            song_.Add({.ticks = start, .status = LyricMeta, .track = -1},
+            song_.Add({.ticks = Swung(start), .status = LyricMeta, .track = -1},
                       Lyric(syllable, i == notes.size(), lineLength));
         }
+    }
+
+    /// Where the band has the tick.
+    int32_t Swung(int32_t tick) const {
+        const int32_t start = tick / tuneQuarter * tuneQuarter;
+        const double place = double(tick - start) / tuneQuarter;
+        const double swung = place < 0.5 ? place * 2 * swing_ : swing_ + (place - 0.5) * 2 * (1 - swing_);
+        return start + int32_t(swung * tuneQuarter + 0.5);
     }
 
     /// A syllable as it is sung and shown. Lines end with a phrase, verses with an empty line.
@@ -153,6 +161,7 @@ private:
 
     const Tune& tune_;
     const CStyle& style_;
+    const double swing_;
     CMidiSequence& song_;
     const int32_t start_;
     int32_t tick_;
@@ -187,9 +196,9 @@ std::shared_ptr<CMidiSequence> BuildSong(const Song& source, const StyleMap& sty
                        .status = SignatureMeta,
                        .track = -1});
         song->SetStyle(song->Add({.ticks = tick, .status = StyleEvent, .track = -1}, tune.style + ".sty"),
-                       style->second);
+                       style->second.style);
         tempos.emplace_back(tick, tune.tempo);
-        tick = Arranger(tune, *style->second, *song, tick).Arrange();
+        tick = Arranger(tune, style->second, *song, tick).Arrange();
     }
     BuildAccompaniment(*song, {});
     for (const auto& [start, tempo] : tempos) SetTempo(*song, start, tempo);

@@ -8,7 +8,11 @@
 
 namespace content {
 
-using StyleMap = std::map<std::string, std::shared_ptr<CStyle>>;
+struct SongStyle {
+    std::shared_ptr<CStyle> style;
+    double swing = 0.5;  // part of the beat that its first half takes
+};
+using StyleMap = std::map<std::string, SongStyle>;
 
 /// Arranges a song for the bands of its styles: voices on the first channels, the band on channels 9 to 16, and words,
 /// chords, styles and variations as events.

@@ -6,6 +6,8 @@
 #include <sstream>
 #include <stdexcept>
 
+#include "sequence/MidiEvent.h"
+
 namespace content {
 
 namespace {
@@ -139,8 +141,8 @@ private:
             } else {
                 *old = voice;
             }
-        } else if (what == "marker" || what == "words") {
-            Remark remark{.isMarker = what == "marker"};
+        } else if (what == "marker" || what == "words" || what == "directive") {
+            Remark remark{.status = what == "marker" ? MarkerMeta : what == "words" ? LyricMeta : DirectiveEvent};
             words >> remark.bar >> std::ws;
             std::getline(words, remark.text);
             tune_.remarks.push_back(remark);
@@ -216,6 +218,7 @@ private:
                 line.remove_prefix(1);
             } else if (std::string_view(" |]:").find(sign) != std::string_view::npos) {
                 if (sign == '|') accidentals.clear();
+                if (sign == '|' && Part().upbeat < 0) Part().upbeat = tick % tune_.BarTicks();
                 line.remove_prefix(1);
             } else {
                 TuneNote note = TakeNote(line, accidentals);
@@ -298,12 +301,10 @@ private:
         tune_ = {};
     }
 
-    /// What the first bar lacks is the upbeat's.
+    /// Chords count from the first whole bar.
     void Measure(TunePart& part) const {
         const std::vector<TuneNote>& melody = part.voices.at(tune_.voices.front().name);
         for (const TuneNote& note : melody) part.ticks += note.ticks;
-        const int32_t bar = tune_.BarTicks();
-        part.upbeat = part.chords.empty() ? 0 : part.chords.front().tick % bar;
         for (ChordAt& chord : part.chords) chord.tick -= part.upbeat;
         for (const auto& [name, notes] : part.voices) {
             int32_t ticks = 0;

@@ -32,7 +32,7 @@ struct ChordAt {
 struct TunePart {
     std::string name;
     std::map<std::string, std::vector<TuneNote>> voices;
-    int32_t upbeat = 0, ticks = 0;
+    int32_t upbeat = -1, ticks = 0;
     std::vector<ChordAt> chords;              // ticks from the start of the first whole bar
     std::vector<std::vector<CChord>> richer;  // for the second time, by bars; a bar's chords share it
 };
@@ -51,10 +51,10 @@ struct TuneVoice {
     int32_t shift = 0;  // semitones from the written note
 };
 
-/// Something for the display: a picture, or words that nobody sings.
+/// Words that nobody sings, a marker or a directive.
 struct Remark {
-    int32_t bar;  // of the song, from 1
-    bool isMarker;
+    int32_t bar;  // of the tune in the song, from 1
+    int16_t status;
     std::string text;
 };
 

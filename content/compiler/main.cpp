@@ -47,7 +47,8 @@ int main(int count, char** arguments) {
     try {
         StyleMap styles;
         for (const StyleSheet& sheet : ReadStyleSheets(ReadText(sources / "styles.md"))) {
-            const auto style = styles[sheet.name] = BuildStyle(sheet);
+            const auto style = BuildStyle(sheet);
+            styles[sheet.name] = {style, sheet.swingUnit == 8 ? sheet.swing / 100.0 : 0.5};
             Write(target / "Styles" / (sheet.name + ".sty"), style->Write(sheet.name));
         }
         const auto readTune = [&](const std::string& name) { return ReadText(sources / "tunes" / (name + ".abc")); };
