@@ -22,9 +22,7 @@ public:
         for (size_t voice = 0; voice < tune_.voices.size(); ++voice) SetVoice(int32_t(voice), tune_.voices[voice]);
         for (const Section& section : tune_.form) Add(section);
         for (const Remark& remark : tune_.remarks)
-            song_.Add({.ticks = start_ + (remark.bar - 1) * tune_.BarTicks(),
-                       .status = remark.status,
-                       .track = -1},
+            song_.Add({.ticks = start_ + (remark.bar - 1) * tune_.BarTicks(), .status = remark.status, .track = -1},
                       remark.status == LyricMeta ? remark.text + '\r' : remark.text);
         return tick_;
     }
@@ -33,11 +31,8 @@ private:
     void SetVoice(int32_t channel, const TuneVoice& voice) {
         constexpr std::array<int32_t, 4> places{64, 44, 84, 54};
         const auto add = [&](int32_t kind, int32_t value1, int32_t value2) {
-            song_.Add({.ticks = start_,
-                       .value1 = value1,
-                       .value2 = value2,
-                       .status = int16_t(kind | channel),
-                       .track = -1});
+            song_.Add(
+                {.ticks = start_, .value1 = value1, .value2 = value2, .status = int16_t(kind | channel), .track = -1});
         };
         add(192, voice.program, 0);
         add(176, 7, voice.volume);
@@ -60,12 +55,24 @@ private:
         const int32_t bars = (found->ticks - found->upbeat + tune_.BarTicks() - 1) / tune_.BarTicks();
         const bool again = !played_.insert(found->name).second;
         AddChords(*found, again);
+        SetExpression(style_.Part(part).letter);
         for (size_t voice = 0; voice < tune_.voices.size(); ++voice) AddVoice(*found, int32_t(voice), section);
         // the last bar leads on
         const CStylePart& main = style_.Part(part);
         const int32_t fill = style_.BestPart(PartKind::Fill, main.letter, main.letter);
         if (fill > 0) Enter(tick_ + (bars - 1) * tune_.BarTicks(), fill);
         tick_ += bars * tune_.BarTicks();
+    }
+
+    /// The voices grow with the band.
+    void SetExpression(int32_t letter) {
+        constexpr std::array<int32_t, 4> levels{104, 107, 112, 127};
+        for (size_t voice = 0; voice < tune_.voices.size(); ++voice)
+            song_.Add({.ticks = std::max(tick_ - tuneQuarter, start_),
+                       .value1 = 11,
+                       .value2 = levels[size_t(letter)],
+                       .status = int16_t(176 | voice),
+                       .track = -1});
     }
 
     void Enter(int32_t tick, int32_t part) {

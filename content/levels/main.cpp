@@ -8,7 +8,6 @@
 #include <cstdio>
 #include <filesystem>
 #include <fstream>
-#include <functional>
 #include <future>
 #include <iterator>
 #include <memory>
@@ -178,30 +177,42 @@ std::string StyleLine(const std::filesystem::path& path) {
     return line + text;
 }
 
-/// A song: all, its first channels by themselves, and the band.
+/// Plays some channels of a song, with a meter for each variation.
+std::vector<Meter> MeasureSections(const CMidiSequence& song, int32_t firstChannel, int32_t lastChannel) {
+    Sound sound;
+    std::vector<Meter> meters(1);
+    int32_t now = 0, tempo = song.tempo;
+    for (int32_t id = song.First(); id; id = song.Next(id)) {
+        const CMidiEvent& event = song.At(id);
+        sound.Play((event.ticks - std::exchange(now, event.ticks)) * 60.0 / tempo / song.ticksPerQuarter,
+                   meters.back());
+        if (event.status == TempoMeta) tempo = event.value1;
+        if (event.status == VariationEvent && !song.Details(id).text.starts_with("Fill") && now > 0)
+            meters.emplace_back();
+        const int32_t channel = event.status & 15;
+        const bool isHeard = !IsNoteOn(event.status) || (channel >= firstChannel && channel <= lastChannel);
+        if (IsChannelMessage(event.status) && isHeard) sound.Send(event.status, event.value1, event.value2);
+    }
+    return meters;
+}
+
+/// The level of all, and how far the voices are above the band, section by section.
 std::string SongLine(const std::filesystem::path& path) {
     CMidiSequence song;
     if (!song.ReadFile(ReadBytes(path))) return {};
-    std::string line = path.stem().string();
+    const auto all = MeasureSections(song, 0, 15), voices = MeasureSections(song, 0, 7),
+               band = MeasureSections(song, 8, 15);
+    std::string line = path.stem().string().substr(0, 24);
     line.resize(24, ' ');
-    for (const auto& isHeard : {std::function<bool(int32_t)>([](int32_t) { return true; }),
-                                std::function<bool(int32_t)>([](int32_t channel) { return channel < 4; }),
-                                std::function<bool(int32_t)>([](int32_t channel) { return channel >= 4; })}) {
-        Sound sound;
-        Meter meter;
-        int32_t now = 0;
-        for (int32_t id = song.First(); id; id = song.Next(id)) {
-            const CMidiEvent& event = song.At(id);
-            sound.Play((event.ticks - std::exchange(now, event.ticks)) * 60.0 / song.tempo / song.ticksPerQuarter,
-                       meter);
-            if (!IsChannelMessage(event.status) || (IsNoteOn(event.status) && !isHeard(event.status & 15))) continue;
-            sound.Send(event.status, event.value1, event.value2);
-        }
+    float peak = 0;
+    for (size_t i = 0; i < all.size(); ++i) {
+        peak = std::max(peak, all[i].peak);
+        const double above = voices[i].Level() - band[i].Level();
         char text[32];
-        std::snprintf(text, sizeof text, " %6.1f (%4.2f)", meter.Level(), double(meter.peak));
+        std::snprintf(text, sizeof text, above > -20 ? " %.0f(%+.1f)" : " %.0f", all[i].Level(), above);
         line += text;
     }
-    return line;
+    return line + " | " + std::to_string(peak).substr(0, 4);
 }
 
 }  // namespace
@@ -209,8 +220,10 @@ std::string SongLine(const std::filesystem::path& path) {
 int main(int count, char** paths) {
     if (count < 2)
         std::puts(
-            "usage: measure-levels FILES\nstyles: Main A to D | drums, bass, others of Main C | peak\nsongs: all, "
-            "melody, band, with peaks");
+            "usage: measure-levels FILES\nstyles: Main A to D | drums, bass, others of Main C | peak\nsongs: each "
+            "section "
+            "(voices above the band) | peak");
+    const Sound first;  // fills tables that all share
     std::vector<std::future<std::string>> lines;
     for (int i = 1; i < count; ++i) {
         const std::filesystem::path path = paths[i];
