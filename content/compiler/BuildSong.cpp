@@ -55,7 +55,10 @@ private:
         const int32_t bars = (found->ticks - found->upbeat + tune_.BarTicks() - 1) / tune_.BarTicks();
         const bool again = !played_.insert(found->name).second;
         AddChords(*found, again);
-        SetExpression(style_.Part(part).letter);
+        const auto playing = std::count_if(tune_.voices.begin(), tune_.voices.end(), [&](const TuneVoice& voice) {
+            return LineOf(voice, *found, section) != nullptr;
+        });
+        SetExpression(style_.Part(part).letter, playing == 1);
         for (size_t voice = 0; voice < tune_.voices.size(); ++voice) AddVoice(*found, int32_t(voice), section);
         // the last bar leads on
         const CStylePart& main = style_.Part(part);
@@ -64,13 +67,13 @@ private:
         tick_ += bars * tune_.BarTicks();
     }
 
-    /// The voices grow with the band.
-    void SetExpression(int32_t letter) {
-        constexpr std::array<int32_t, 4> levels{104, 107, 112, 127};
+    /// The voices grow with the band; who is alone gives more.
+    void SetExpression(int32_t letter, bool alone) {
+        constexpr std::array<int32_t, 4> together{96, 101, 109, 118}, solo{104, 109, 118, 127};
         for (size_t voice = 0; voice < tune_.voices.size(); ++voice)
             song_.Add({.ticks = std::max(tick_ - tuneQuarter, start_),
                        .value1 = 11,
-                       .value2 = levels[size_t(letter)],
+                       .value2 = (alone ? solo : together)[size_t(letter)],
                        .status = int16_t(176 | voice),
                        .track = -1});
     }
@@ -108,16 +111,23 @@ private:
             }
     }
 
-    /// A voice that is named and has no line of its own plays the melody.
-    void AddVoice(const TunePart& part, int32_t channel, const Section& section) {
-        const TuneVoice& voice = tune_.voices[size_t(channel)];
+    /// What a voice plays in a section; null for nothing. One that is named and has no line of its own plays the
+    /// melody.
+    const std::vector<TuneNote>* LineOf(const TuneVoice& voice, const TunePart& part, const Section& section) const {
         const bool named = std::count(section.voices.begin(), section.voices.end(), voice.name) > 0;
+        if (!named && !section.voices.empty()) return nullptr;
         auto found = part.voices.find(voice.name);
         if (found == part.voices.end() && named) found = part.voices.find(tune_.voices.front().name);
-        if (found == part.voices.end() || (!named && !section.voices.empty())) return;
+        return found == part.voices.end() ? nullptr : &found->second;
+    }
+
+    void AddVoice(const TunePart& part, int32_t channel, const Section& section) {
+        const TuneVoice& voice = tune_.voices[size_t(channel)];
+        const std::vector<TuneNote>* line = LineOf(voice, part, section);
+        if (!line) return;
+        const std::vector<TuneNote>& notes = *line;
         int32_t tick = tick_ - part.upbeat;
         size_t lineLength = 0;
-        const std::vector<TuneNote>& notes = found->second;
         for (size_t i = 0; i < notes.size();) {
             const TuneNote& note = notes[i];
             const std::string& syllable = SyllableOf(note, section.verse);
@@ -130,7 +140,7 @@ private:
             const bool isStrong = (start - tick_) % tune_.BarTicks() % beats == 0;
             const CMidiEvent noteOn{.ticks = Swung(start),
                                     .value1 = note.key + voice.shift,
-                                    .value2 = isStrong ? 96 : 86,
+                                    .value2 = isStrong ? 108 : 98,
                                     .status = int16_t(144 | channel),
                                     .track = -1};
             song_.AddNote(noteOn, Swung(start) + (Swung(tick) - Swung(start)) * 19 / 20);
