@@ -28,11 +28,26 @@ public:
     }
 
 private:
+    /// Of the tune, when it begins without an intro.
+    int32_t Upbeat() const {
+        const TunePart* first = FindPart(tune_.form.front().tunePart);
+        return first ? first->upbeat : 0;
+    }
+
+    const TunePart* FindPart(const std::string& name) const {
+        const auto found = std::find_if(tune_.parts.begin(), tune_.parts.end(),
+                                        [&](const TunePart& each) { return each.name == name; });
+        return found == tune_.parts.end() ? nullptr : &*found;
+    }
+
     void SetVoice(int32_t channel, const TuneVoice& voice) {
         constexpr std::array<int32_t, 4> places{64, 44, 84, 54};
         const auto add = [&](int32_t kind, int32_t value1, int32_t value2) {
-            song_.Add(
-                {.ticks = start_, .value1 = value1, .value2 = value2, .status = int16_t(kind | channel), .track = -1});
+            song_.Add({.ticks = std::max(start_ - Upbeat(), 0),
+                       .value1 = value1,
+                       .value2 = value2,
+                       .status = int16_t(kind | channel),
+                       .track = -1});
         };
         add(192, voice.program, 0);
         add(176, 7, voice.volume);
@@ -49,9 +64,8 @@ private:
             tick_ += style_.Part(part).bars * tune_.BarTicks();
             return;
         }
-        const auto found = std::find_if(tune_.parts.begin(), tune_.parts.end(),
-                                        [&](const TunePart& each) { return each.name == section.tunePart; });
-        if (found == tune_.parts.end()) throw std::runtime_error("there is no " + section.tunePart);
+        const TunePart* found = FindPart(section.tunePart);
+        if (!found) throw std::runtime_error("there is no " + section.tunePart);
         const int32_t bars = (found->ticks - found->upbeat + tune_.BarTicks() - 1) / tune_.BarTicks();
         const bool again = !played_.insert(found->name).second;
         AddChords(*found, again);

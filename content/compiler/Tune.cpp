@@ -296,7 +296,7 @@ private:
 
     void EndTune() {
         for (TunePart& part : tune_.parts)
-            if (!part.ticks) Measure(part);
+            if (!part.ticks) Measure(part);  // another file's are measured
         if (!tune_.form.empty()) song_.tunes.push_back(std::move(tune_));
         tune_ = {};
     }
