@@ -218,7 +218,7 @@ std::shared_ptr<CMidiSequence> BuildSong(const Song& source, const StyleMap& sty
     std::vector<std::pair<int32_t, int32_t>> tempos;
     for (const Tune& tune : source.tunes) {
         const auto style = styles.find(tune.style);
-        if (style == styles.end()) throw std::runtime_error(source.title + ": there is no style " + tune.style);
+        if (style == styles.end()) throw std::runtime_error("there is no style " + tune.style);
         if (tick == 0) song->signature = {tune.numerator, tune.denominator};
         if (song->SignatureAt(tick) != TimeSignature{tune.numerator, tune.denominator})
             song->Add({.ticks = tick,

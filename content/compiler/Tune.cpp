@@ -64,7 +64,7 @@ public:
             try {
                 ReadLine(line);
             } catch (const std::runtime_error& error) {
-                Fail(song_.title + ": " + error.what() + "\n  " + line);
+                Fail(std::string(error.what()) + "\n  " + line);
             }
         }
         EndTune();
@@ -309,7 +309,7 @@ private:
         for (const auto& [name, notes] : part.voices) {
             int32_t ticks = 0;
             for (const TuneNote& note : notes) ticks += note.ticks;
-            if (ticks != part.ticks) Fail(song_.title + ": " + name + " is not as long as the melody of " + part.name);
+            if (ticks != part.ticks) Fail(name + " is not as long as the melody of " + part.name);
         }
     }
 

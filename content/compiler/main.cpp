@@ -1,11 +1,16 @@
-// Makes what a musician finds on the first start: styles of their sheets, songs of the tunes, and instrument names.
+// Makes what a musician finds on the first start: styles of their sheets, songs of the tunes, loops, and instrument
+// names.
 
+#include <algorithm>
+#include <cctype>
 #include <filesystem>
 #include <fstream>
 #include <iostream>
 #include <iterator>
-#include <map>
+#include <set>
 
+#include "BuildLoops.h"
+#include "BuildSheet.h"
 #include "BuildSong.h"
 #include "BuildStyle.h"
 #include "sequence/EventNames.h"
@@ -27,6 +32,8 @@ void Write(const std::filesystem::path& path, const std::vector<uint8_t>& bytes)
     if (!file.flush()) throw std::runtime_error("can't write " + path.string());
 }
 
+void WriteText(const std::filesystem::path& path, const std::string& text) { Write(path, {text.begin(), text.end()}); }
+
 /// The General MIDI instruments as one bank.
 std::string InstrumentNames() {
     constexpr std::string_view bank = "General MIDI";
@@ -36,30 +43,99 @@ std::string InstrumentNames() {
     return text + "\n.Instrument Definitions\n\nPatch[0]=" + std::string(bank) + "\n";
 }
 
+/// A file, or an error that names it.
+template <class Body>
+std::vector<uint8_t> Build(const std::string& name, Body body) {
+    try {
+        return body();
+    } catch (const std::runtime_error& error) {
+        throw std::runtime_error(name + ": " + error.what());
+    }
+}
+
+/// Everything for one edition of the program, each file where the program looks for it.
+class Delivery {
+public:
+    Delivery(std::filesystem::path sources, std::filesystem::path target, int32_t edition)
+        : sources_(std::move(sources)), target_(std::move(target)), edition_(edition) {}
+
+    void Make() {
+        for (const char* folder : {"Styles", "MIDI files", "Songs"}) std::filesystem::remove_all(target_ / folder);
+        MakeStyles();
+        MakeInstruments();
+        Write(target_ / "Files" / "midiloops.mid", BuildLoops(styles_)->WriteFile({.name = "Loops"}));
+        MakeSongs();
+        if (HasStyles()) MakeSheets();
+    }
+
+private:
+    enum Edition { Tavrolo = 1, Mirandol, Lumirel, Corvane };
+
+    bool HasStyles() const { return edition_ == Tavrolo || edition_ == Corvane; }
+
+    void MakeStyles() {
+        for (const StyleSheet& sheet : ReadStyleSheets(ReadText(sources_ / "styles.md"))) {
+            const auto style = BuildStyle(sheet);
+            styles_[sheet.name] = {style, sheet.swingUnit == 8 ? sheet.swing / 100.0 : 0.5};
+            if (HasStyles()) Write(target_ / "Styles" / (sheet.name + ".sty"), style->Write(sheet.name));
+        }
+    }
+
+    void MakeInstruments() const {
+        for (const char* file : {"gm.ins", "tavrolo.ins", "mirandol.ins"})
+            WriteText(target_ / "Files" / file, InstrumentNames());
+        WriteText(target_ / "Files" / "xg.ins", ReadText(sources_ / "xg.ins"));
+    }
+
+    /// The karaoke edition has its songs in lower case, with a playlist; that for chord sheets has a single one.
+    void MakeSongs() const {
+        const auto readTune = [&](const std::string& name) { return ReadText(sources_ / "tunes" / (name + ".abc")); };
+        std::string playlist;
+        for (std::string name : NamesIn("tunes")) {
+            const std::set<std::string> forBands{"Battle Hymn of the Republic", "Medley"};
+            const bool isWanted = edition_ == Tavrolo || (edition_ == Lumirel && !forBands.contains(name)) ||
+                                  (edition_ == Corvane && name == "Greensleeves");
+            if (!isWanted) continue;
+            const auto file = Build(name, [&] {
+                const Song song = ReadSong(readTune(name), readTune);
+                return BuildSong(song, styles_)->WriteFile({.name = song.title, .type = 1});
+            });
+            if (edition_ == Lumirel)
+                std::transform(name.begin(), name.end(), name.begin(), [](uint8_t c) { return char(std::tolower(c)); });
+            playlist += name + ".mid\n";
+            Write(target_ / (edition_ == Corvane ? "Songs" : "MIDI files") / (name + ".mid"), file);
+        }
+        if (edition_ == Lumirel) WriteText(target_ / "MIDI files" / "playlist.lst", playlist);
+    }
+
+    void MakeSheets() const {
+        for (const std::string& name : NamesIn("songs")) {
+            const std::string text = ReadText(sources_ / "songs" / (name + ".txt"));
+            Write(target_ / "Songs" / (name + ".sng"), Build(name, [&] { return BuildSheet(text, styles_); }));
+        }
+    }
+
+    std::set<std::string> NamesIn(const char* folder) const {
+        std::set<std::string> names;
+        for (const auto& entry : std::filesystem::directory_iterator(sources_ / folder))
+            names.insert(entry.path().stem());
+        return names;
+    }
+
+    const std::filesystem::path sources_, target_;
+    const int32_t edition_;
+    StyleMap styles_;
+};
+
 }  // namespace
 
 int main(int count, char** arguments) {
-    if (count != 3) {
-        std::cerr << "usage: make-content SOURCES TARGET\n";
+    if (count != 4) {
+        std::cerr << "usage: make-content SOURCES TARGET EDITION\n";
         return 2;
     }
-    const std::filesystem::path sources = arguments[1], target = arguments[2];
     try {
-        StyleMap styles;
-        for (const StyleSheet& sheet : ReadStyleSheets(ReadText(sources / "styles.md"))) {
-            const auto style = BuildStyle(sheet);
-            styles[sheet.name] = {style, sheet.swingUnit == 8 ? sheet.swing / 100.0 : 0.5};
-            Write(target / "Styles" / (sheet.name + ".sty"), style->Write(sheet.name));
-        }
-        const auto readTune = [&](const std::string& name) { return ReadText(sources / "tunes" / (name + ".abc")); };
-        for (const auto& entry : std::filesystem::directory_iterator(sources / "tunes")) {
-            const std::string name = entry.path().stem();
-            const Song song = ReadSong(readTune(name), readTune);
-            Write(target / "MIDI files" / (name + ".mid"),
-                  BuildSong(song, styles)->WriteFile({.name = song.title, .type = 1}));
-        }
-        const std::string names = InstrumentNames();
-        for (const char* file : {"gm.ins", "tavrolo.ins"}) Write(target / "Files" / file, {names.begin(), names.end()});
+        Delivery(arguments[1], arguments[2], std::stoi(arguments[3])).Make();
     } catch (const std::exception& error) {
         std::cerr << error.what() << "\n";
         return 1;
