@@ -141,7 +141,7 @@ private:
         if (!line) return;
         const std::vector<TuneNote>& notes = *line;
         int32_t tick = tick_ - part.upbeat;
-        size_t lineLength = 0;
+        int32_t lastWord = 0;
         for (size_t i = 0; i < notes.size();) {
             const TuneNote& note = notes[i];
             const std::string& syllable = SyllableOf(note, section.verse);
@@ -159,9 +159,12 @@ private:
                                     .track = -1};
             song_.AddNote(noteOn, Swung(start) + (Swung(tick) - Swung(start)) * 19 / 20);
             if (syllable.empty() || syllable == "_" || section.verse < 0) continue;
-            song_.Add({.ticks = Swung(start), .status = LyricMeta, .track = -1},
-                      Lyric(syllable, i == notes.size(), lineLength));
+            lastWord = song_.Add({.ticks = Swung(start), .status = LyricMeta, .track = -1}, syllable);
         }
+        if (!lastWord) return;
+        std::string text = song_.Details(lastWord).text;
+        text.back() = '\r';
+        song_.SetText(lastWord, text + '\r');  // an empty line between verses
     }
 
     /// Where the band has the tick.
@@ -170,18 +173,6 @@ private:
         const double place = double(tick - start) / tuneQuarter;
         const double swung = place < 0.5 ? place * 2 * swing_ : swing_ + (place - 0.5) * 2 * (1 - swing_);
         return start + int32_t(swung * tuneQuarter + 0.5);
-    }
-
-    /// A syllable as it is sung and shown. Lines end with a phrase, verses with an empty line.
-    static std::string Lyric(std::string syllable, bool isLast, size_t& lineLength) {
-        constexpr size_t longEnough = 24;
-        lineLength += syllable.size();
-        if (!syllable.ends_with(' ')) return syllable;
-        const bool endsPhrase = syllable.find_first_of(",.;:?!") != syllable.npos;
-        if (!isLast && (!endsPhrase || lineLength < longEnough)) return syllable;
-        lineLength = 0;
-        syllable.back() = '\r';
-        return isLast ? syllable + '\r' : syllable;
     }
 
     static const std::string& SyllableOf(const TuneNote& note, int32_t verse) {

@@ -271,9 +271,17 @@ private:
             if (!syllable.empty()) syllables.push_back(syllable + std::string(behind));
             syllable.clear();
         };
-        for (const char c : words) {
-            if (c == ' ' || c == '-') {
-                end(c == ' ' ? " " : "");
+        for (; !words.empty(); words.remove_prefix(1)) {
+            const char c = words[0];
+            if (c == ' ') {
+                end(" ");
+            } else if (c == '-') {
+                const bool isShown = words.starts_with("--");
+                end(isShown ? "-" : "");
+                if (isShown) words.remove_prefix(1);
+            } else if (c == '/') {
+                end(" ");
+                EndLine(syllables);
             } else if (c == '_' || c == '*') {
                 end(" ");
                 syllables.emplace_back(1, c);
@@ -292,6 +300,12 @@ private:
         }
         if (next != syllables.size()) Fail("more syllables than notes");
         ++verse_;
+    }
+
+    static void EndLine(std::vector<std::string>& syllables) {
+        const auto last = std::find_if(syllables.rbegin(), syllables.rend(),
+                                       [](const std::string& syllable) { return syllable != "_" && syllable != "*"; });
+        if (last != syllables.rend()) last->back() = '\r';
     }
 
     void EndTune() {
