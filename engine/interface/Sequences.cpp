@@ -85,7 +85,11 @@ void SmfSetTempo(int32_t slot, int32_t tempo) {
         const bool songPlays = engine.player.IsPlaying();
         if (!sequence || (songPlays && (tempo < Transport::slowest || tempo > Transport::fastest))) return;
         if (!songPlays || slot >= 100) sequence->SetTempo(tempo);
-        if (tempo > 0 && (songPlays || !engine.transport.IsPlaying())) engine.transport.SetTempo(tempo);
+        if (tempo <= 0 || (!songPlays && engine.transport.IsPlaying())) return;
+        if (slot >= 100)
+            engine.live.SetTempo(tempo);
+        else
+            engine.transport.SetTempo(tempo);
     });
 }
 

@@ -133,7 +133,7 @@ void StyleFinish(int32_t slot) {
         CStyle* style = engine.EditStyle(slot);
         if (!style) return;
         style->Finish();
-        if (slot == engine.live.ActiveStyle() && !engine.transport.IsPlaying()) engine.transport.SetTempo(style->tempo);
+        if (slot == engine.live.ActiveStyle() && !engine.transport.IsPlaying()) engine.live.SetTempo(style->tempo);
     });
 }
 

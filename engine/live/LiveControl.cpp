@@ -85,6 +85,7 @@ void CLiveControl::SelectPart(int32_t part) {
 void CLiveControl::SendControlData() {
     FollowStyles();
     const std::lock_guard lock(state_.lock);
+    if (!parts_.transport.IsPlaying() && state_.fileType == LiveState::Style) parts_.transport.SetTempo(tempo_);
     player_.SendControlData();
 }
 
@@ -422,7 +423,8 @@ void CLiveControl::VolumesChanged() {
 
 void CLiveControl::ChangeTempo(int32_t tempo) {
     parts_.transport.SetTempo(tempo);
-    recorder_.Tempo(parts_.transport.Tempo());
+    tempo_ = parts_.transport.Tempo();
+    recorder_.Tempo(tempo_);
     state_.dashboardChanged = true;
 }
 

@@ -268,6 +268,20 @@ TEST_F(Band, RecordsWhatPlaysAlone) {
     EXPECT_EQ(heard(again), performance);
 }
 
+TEST_F(Band, FindsItsTempoAgainAfterSongs) {
+    LiveSetTempo(96);
+    SmfInit(0);
+    SetWindow(1);
+    SmfSetTempo(0, 140);
+    EXPECT_EQ(LiveGetTempo(), 140);
+    SetWindow(4);
+    SendControlData();
+    EXPECT_EQ(LiveGetTempo(), 96);
+    SmfSetTempo(100, 80);
+    SendControlData();
+    EXPECT_EQ(LiveGetTempo(), 80) << "the style itself has changed";
+}
+
 TEST_F(Band, StartsAndGoesOnWithSongs) {
     enum { startStop = 4, pause = 48 };
     const auto started = [] {
