@@ -276,7 +276,11 @@ void Live::DisplayKeyLabels() {
 
 void Live::Tick() {
     using namespace GlobalStuff;
-    if (bClosing || CurrentWindow != Number) return;
+    if (bClosing) return;
+    if (CurrentWindow != Number) {  // the other window has stopped the band
+        if (std::exchange(bWasPlaying_, false)) surface_->SetBeat(0);
+        return;
+    }
     int32_t beat = 0, key = 0;
     bool refresh = false, started = false;
     std::vector<std::pair<int32_t, int32_t>> notes;

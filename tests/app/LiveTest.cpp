@@ -187,6 +187,16 @@ TEST_F(LiveWindow, FollowsTheEngine) {
     EXPECT_EQ(Live::Window()->windowTitle(), "Live - Untitled.sty");
 }
 
+TEST_F(LiveWindow, DarkensItsLampsForAnotherWindow) {
+    MakeStyle("Polka.sty");
+    ASSERT_TRUE(GiveStyle(File("Styles/Polka.sty")));
+    Engine(LiveSetChord)(0, 0, -1);
+    ASSERT_TRUE(QTest::qWaitFor([] { return Surface().Beat() > 0; }, 30000));
+    GlobalStuff::SetWindow(1);
+    EXPECT_TRUE(QTest::qWaitFor([] { return Surface().Beat() == 0; }, 30000));
+    GlobalStuff::SetWindow(4);
+}
+
 TEST_F(LiveWindow, ShowsTheKeysOfTheCurrentMenu) {
     EXPECT_EQ(Label(43), "C");
     Engine(LiveSetKeyAction)(44, 7, 0, 0, 0, -1, 0, -1, "", "", 0, 1, "Voices", "Sounds & more");
