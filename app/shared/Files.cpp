@@ -17,6 +17,7 @@ QString Run(QFileDialog& dialog, const FileType& type, const QString& folder) {
     dialog.setDirectory(QFileInfo(folder).isDir() ? folder : GlobalStuff::fDocuments);
     dialog.setNameFilter(type.Filter());
     dialog.setOption(QFileDialog::HideNameFilterDetails);
+    dialog.setViewMode(QFileDialog::List);  // the columns of the other one are too narrow for what they say
     return dialog.exec() == QDialog::Accepted ? dialog.selectedFiles().value(0) : QString();
 }
 
