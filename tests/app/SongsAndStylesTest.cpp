@@ -135,7 +135,7 @@ TEST_F(SongsAndStyles, TheClipboardGoesWithItsSource) {
 
 TEST_F(SongsAndStyles, SaveAsSuggestsAndRemembers) {
     MakeSong(0, "la");
-    InitialMidiFolder = File("");
+    InitialMidiFolder = fDocuments;
     Boxes.Files = {"one"};
     ASSERT_TRUE(SaveFileAs(1));
     EXPECT_EQ(OpenedMidiFile, File("one.mid"));
