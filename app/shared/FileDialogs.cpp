@@ -42,8 +42,8 @@ bool OpenLiveStyle(int32_t slot) {
 QString AskWhereToSave(const QString& title, const FileType& type, const QString& openFile, const QString& newName,
                        QString& folder) {
     const bool isOpen = !openFile.isEmpty();
-    const QString file = GlobalStuff::AskFileToSave(title, type, isOpen ? GlobalStuff::FolderPath(openFile) : folder,
-                                                    isOpen ? QFileInfo(openFile).fileName() : newName);
+    QString file = GlobalStuff::AskFileToSave(title, type, isOpen ? GlobalStuff::FolderPath(openFile) : folder,
+                                              isOpen ? QFileInfo(openFile).fileName() : newName);
     if (!file.isEmpty()) folder = GlobalStuff::FolderPath(file);
     return file;
 }

@@ -39,7 +39,7 @@ QString GlobalStuff::AskFileToSave(const QString& title, const FileType& type, c
     if (chosen.isEmpty()) return {};
 
     // The dialog has asked about the file that was chosen, not about this one.
-    const QString corrected = FileNameCorrectedExtension(chosen, '.' + type.Extensions.first());
+    QString corrected = FileNameCorrectedExtension(chosen, '.' + type.Extensions.first());
     if (corrected == chosen || !QFileInfo::exists(corrected)) return corrected;
     return Ask(corrected + " already exists. Do you want to replace it?", title) ? corrected : QString();
 }
