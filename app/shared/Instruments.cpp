@@ -130,69 +130,19 @@ QString GlobalStuff::GmPatchName(int32_t program) {
 }
 
 QString GlobalStuff::PercussionName(int32_t note) {
-    static constexpr const char* names[] = {"High Q",
-                                            "Slap",
-                                            "Scratch Push",
-                                            "Scratch Pull",
-                                            "Sticks",
-                                            "Square Click",
-                                            "Metronome Click",
-                                            "Metronome Bell",
-                                            "Bass Drum 2",
-                                            "Bass Drum 1",
-                                            "Side Stick/Rimshot",
-                                            "Snare Drum 1",
-                                            "Hand Clap",
-                                            "Snare Drum 2",
-                                            "Low Tom 2",
-                                            "Closed Hi-hat",
-                                            "Low Tom 1",
-                                            "Pedal Hi-hat",
-                                            "Mid Tom 2",
-                                            "Open Hi-hat",
-                                            "Mid Tom 1",
-                                            "High Tom 2",
-                                            "Crash Cymbal 1",
-                                            "High Tom 1",
-                                            "Ride Cymbal 1",
-                                            "Chinese Cymbal",
-                                            "Ride Bell",
-                                            "Tambourine",
-                                            "Splash Cymbal",
-                                            "Cowbell",
-                                            "Crash Cymbal 2",
-                                            "Vibra Slap",
-                                            "Ride Cymbal 2",
-                                            "High Bongo",
-                                            "Low Bongo",
-                                            "Mute High Conga",
-                                            "Open High Conga",
-                                            "Low Conga",
-                                            "High Timbale",
-                                            "Low Timbale",
-                                            "High Agogo",
-                                            "Low Agogo",
-                                            "Cabasa",
-                                            "Maracas",
-                                            "Short Whistle",
-                                            "Long Whistle",
-                                            "Short Guiro",
-                                            "Long Guiro",
-                                            "Claves",
-                                            "High Wood Block",
-                                            "Low Wood Block",
-                                            "Mute Cuica",
-                                            "Open Cuica",
-                                            "Mute Triangle",
-                                            "Open Triangle",
-                                            "Shaker",
-                                            "Jingle Bell",
-                                            "Belltree",
-                                            "Castanets",
-                                            "Mute Surdo",
-                                            "Open Surdo"};
-    static_assert(std::size(names) == 87 - 27 + 1);
-    return QString::number(note) + ' ' + (note >= 27 && note <= 87 ? names[note - 27] : "");
+    static const QStringList names =
+        QString(
+            "High Q,Slap,Scratch Push,Scratch Pull,Sticks,Square Click,Metronome Click,Metronome Bell,"
+            "Bass Drum 2,Bass Drum 1,Side Stick/Rimshot,Snare Drum 1,Hand Clap,Snare Drum 2,Low Tom 2,"
+            "Closed Hi-hat,Low Tom 1,Pedal Hi-hat,Mid Tom 2,Open Hi-hat,Mid Tom 1,High Tom 2,Crash Cymbal 1,"
+            "High Tom 1,Ride Cymbal 1,Chinese Cymbal,Ride Bell,Tambourine,Splash Cymbal,Cowbell,"
+            "Crash Cymbal 2,Vibra Slap,Ride Cymbal 2,High Bongo,Low Bongo,Mute High Conga,Open High Conga,"
+            "Low Conga,High Timbale,Low Timbale,High Agogo,Low Agogo,Cabasa,Maracas,Short Whistle,"
+            "Long Whistle,Short Guiro,Long Guiro,Claves,High Wood Block,Low Wood Block,Mute Cuica,"
+            "Open Cuica,Mute Triangle,Open Triangle,Shaker,Jingle Bell,Belltree,Castanets,Mute Surdo,"
+            "Open Surdo")
+            .split(',');
+    return QString::number(note) + ' ' + names.value(note - 27);
 }
 
 QString GlobalStuff::MultiVoiceName(int32_t multiVoice) {
