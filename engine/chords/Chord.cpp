@@ -122,6 +122,12 @@ std::span<const int8_t> CChord::Tones() const {
     return {known.tones.data(), known.count};
 }
 
+uint32_t CChord::Pitches() const {
+    uint32_t pitches = 0;
+    for (const int8_t tone : *this ? Tones() : std::span<const int8_t>()) pitches |= 1U << (root + tone) % 12;
+    return pitches;
+}
+
 int32_t CChord::HarmonyNote(int32_t key) const {
     if (!*this) return -1;
     for (int32_t note = key - 3; note >= 0; --note)

@@ -25,6 +25,9 @@ struct CChord {
     /// Semitones above the root, some of them above the octave.
     std::span<const int8_t> Tones() const;
 
+    /// Its notes whatever their octave: bit 0 for C to 11 for B.
+    uint32_t Pitches() const;
+
     /// The highest chord tone at least three semitones below a melody note, which sounds well with it; -1 for none.
     int32_t HarmonyNote(int32_t key) const;
 

@@ -163,7 +163,7 @@ Configuration Collect(const CZephSeq& engine) {
     std::ranges::copy(preferences.live.triggers, configuration.triggers.begin());
     configuration.live = engine.live.Settings();
     if (engine.Edition() != 1) configuration.live.keys.reset();
-    if (engine.Edition() == 2) configuration.generators = engine.generators;
+    if (engine.Edition() == 2) configuration.generators = engine.mirandol.Settings();
     return configuration;
 }
 
@@ -195,7 +195,7 @@ void Apply(CZephSeq& engine, Configuration configuration) {
     if (engine.Edition() != 1) configuration.live.keys.reset();
     engine.live.Use(std::move(configuration.live));
     engine.live.PreferencesChanged();
-    if (engine.Edition() == 2 && configuration.generators) engine.generators = std::move(*configuration.generators);
+    if (engine.Edition() == 2 && configuration.generators) engine.mirandol.Use(std::move(*configuration.generators));
 }
 
 /// Hands a path out, and where its save info stands in the bytes that were read.

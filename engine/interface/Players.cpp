@@ -18,8 +18,7 @@ std::string_view Trimmed(const char* text) {
 
 /// Piano and strings hold the chord in the octave of middle C, a bass plays its lowest note.
 void SoundChord(CMidiPort& port, const CChord& chord, int32_t velocity) {
-    uint32_t keys = 0;
-    for (const int8_t tone : chord.Tones()) keys |= 1U << (chord.root + tone) % 12;
+    const uint32_t keys = chord.Pitches();
     for (int32_t channel = 0; channel < 2; ++channel)
         for (int32_t key = 0; key < 12; ++key)
             if (keys >> key & 1) port.SendMidiMessage(0x90 + channel, 60 + key, velocity);

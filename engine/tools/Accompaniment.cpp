@@ -220,9 +220,7 @@ private:
     }
 
     void Sound(ChordPad& pad, const CChord& chord) {
-        const uint32_t old = std::exchange(pad.keys, 0);
-        if (chord)
-            for (const int8_t tone : chord.Tones()) pad.keys |= 1U << (chord.root + tone) % 12;
+        const uint32_t old = std::exchange(pad.keys, chord.Pitches());
         for (int32_t key = 0; key < 12; ++key) {
             if (old >> key & 1) writer_.Write(tick_, noteOff | pad.channel, 60 + key, 0);
             if (pad.keys >> key & 1) writer_.Write(tick_, noteOn | pad.channel, 60 + key, 100);

@@ -1,16 +1,16 @@
 #pragma once
 
 #include <algorithm>
-#include <array>
 #include <cstdint>
 #include <vector>
 
 #include "sequence/FileBuffer.h"
+#include "tools/NoteGenerator.h"
 
-/// The note and percussion generators as the configuration keeps them: their fields in the order of calls and files.
+/// The note and percussion generators as the configuration keeps them.
 struct GeneratorSettings {
-    std::vector<std::array<int32_t, 13>> instruments;
-    std::vector<std::array<int32_t, 6>> percussion;
+    std::vector<CInstrument> instruments;
+    std::vector<CPercussion> percussion;
 
     bool operator==(const GeneratorSettings&) const = default;
 
@@ -28,15 +28,17 @@ struct GeneratorSettings {
     }
 
 private:
-    static void Write(CFileWriter& file, const auto& generators) {
+    template <class Generator>
+    static void Write(CFileWriter& file, const std::vector<Generator>& generators) {
         const size_t count = std::min<size_t>(generators.size(), 65535);
         file.Number(int32_t(count));
         for (size_t i = 0; i < count; ++i)
-            for (const int32_t field : generators[i]) file.Number(std::clamp(field, -32768, 32767));
+            for (const int32_t* field : Generator::Fields(generators[i])) file.HeldNumber(*field);
     }
 
-    static void Read(CFileBuffer& file, auto& generators) {
+    template <class Generator>
+    static void Read(CFileBuffer& file, std::vector<Generator>& generators) {
         for (int32_t left = uint16_t(file.Number()); left > 0 && file.Ok(); --left)
-            for (int32_t& field : generators.emplace_back()) field = file.Number();
+            for (int32_t* field : Generator::Fields(generators.emplace_back())) *field = file.Number();
     }
 };

@@ -88,7 +88,7 @@ TEST_F(Configurations, ComesBackWhole) {
         Begin(edition);
         EXPECT_EQ(Settings(), std::string(asNew) + "0 ");
         Change();
-        if (edition == 2) zephSeq->generators = {{{0, 5, 40000}, {1}}, {{7, 36}}};
+        if (edition == 2) zephSeq->mirandol.Use({{{0, 5, 40000}, {1}}, {{7, 36}}});
         EXPECT_EQ(Settings(), changed);
         const std::vector<uint8_t> image = Save("/styles/", "-", "Waltz.sty");
 
@@ -107,7 +107,7 @@ TEST_F(Configurations, ComesBackWhole) {
             EXPECT_EQ(GetCfgString(&(cursor = 0), text, sizeof text), 6);
             EXPECT_STREQ(text, "Zw");
         }
-        EXPECT_EQ(zephSeq->generators.instruments.size(), edition == 2 ? 2U : 0U);
+        EXPECT_EQ(zephSeq->mirandol.Settings().instruments.size(), edition == 2 ? 2U : 0U);
         EXPECT_EQ(Save("/styles/", "-", "Waltz.sty"), image);
     }
 }

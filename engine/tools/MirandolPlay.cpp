@@ -1,0 +1,253 @@
+// The loop generator's player.
+
+#include <algorithm>
+#include <cstdio>
+#include <mutex>
+#include <system_error>
+
+#include "play/Clock.h"
+#include "tools/MirandolPhone.h"
+
+namespace {
+
+constexpr int64_t betweenPasses = 1'000'000, sleptThrough = 1'000'000'000;  // nanoseconds
+constexpr double ticksPerBeat = BeatCount::beatTicks, nanosecondsPerMinute = 60e9;
+constexpr double rounding = 0.001;  // ticks that a sum of many passes may lack
+constexpr int32_t noteOn = 144, drumChannel = MidiLoop::drumChannel;
+constexpr CChord cMajor{0, 0, -1};
+
+/// Loops are recorded over C major; the bass takes a chord's own bass note.
+const CStyleTrack* Following(const MidiLoop& loop) {
+    static const auto track = [](int32_t ntt) {
+        return CStyleTrack{.sourceType = 0, .ntr = CStyleTrack::RootTransposed, .ntt = ntt, .highKey = 6};
+    };
+    static const CStyleTrack melody = track(CStyleTrack::Melody), bass = track(CStyleTrack::Bass);
+    if (loop.IsDrums()) return nullptr;
+    return loop.channel == MidiLoop::bassChannel ? &bass : &melody;
+}
+
+}  // namespace
+
+// Starting and stopping
+
+void CMirandolPhone::Start() {
+    Halt();
+    {
+        const std::lock_guard lock(lock_);
+        random_.seed(uint32_t(Clock::Now()));
+        if (arrangement_.autoConductor) Compose();
+        reader_.Restart();
+        beats_ = {};
+        repeats_ = 0;
+        chord_ = cMajor;
+        tick_ = 0;
+        place_ = 0;
+        time_ = Clock::Now();
+        for (int32_t channel = 0; channel < 16; ++channel) {
+            channels_[size_t(channel)].generator = {};
+            SetUp(channel);
+        }
+        stop_ = false;
+        playing_ = true;
+    }
+    try {
+        thread_ = Clock::StartThread([this] { Run(); });
+    } catch (const std::system_error& failure) {
+        playing_ = false;
+        std::printf("ERROR; return code from pthread_create() is %d\n", failure.code().value());
+    }
+}
+
+void CMirandolPhone::Halt() {
+    stop_ = true;
+    while (playing_) Clock::SleepUntil(Clock::Now() + betweenPasses);
+    if (thread_.joinable()) thread_.join();
+}
+
+int32_t CMirandolPhone::Position() const {
+    const std::lock_guard lock(lock_);
+    return reader_.Position();
+}
+
+void CMirandolPhone::Compose() {
+    sheet_.Compose(random_);
+    arrangement_.tempo = 50 + zeph::Draw(random_, 100);
+}
+
+void CMirandolPhone::Run() {
+    while (Pass()) Clock::SleepUntil(Clock::Now() + betweenPasses);
+}
+
+/// Plays what has fallen due. False when it was the last pass.
+bool CMirandolPhone::Pass() {
+    const std::lock_guard lock(lock_);
+    if (stop_) return Finish(), false;
+    const int64_t now = Clock::Now(), passed = now - std::exchange(time_, now);
+    const int32_t tempo = std::clamp(arrangement_.tempo, 0, 1000);
+    if (passed <= sleptThrough) place_ += double(passed) * tempo * ticksPerBeat / nanosecondsPerMinute;
+    for (int64_t next = NextTick(); double(next) <= place_ + rounding; next = NextTick()) {
+        tick_ = next;
+        PlayTick();
+    }
+    return true;
+}
+
+void CMirandolPhone::Finish() {
+    for (int32_t channel = 0; channel < 16; ++channel) {
+        EndNotes(channel);
+        if (channels_[size_t(channel)].waits) TakeNext(channel);
+    }
+    for (Slot& slot : slots_)
+        if (slot.waits) TakeNext(slot);
+    stop_ = false;
+    playing_ = false;
+}
+
+// Time
+
+BeatCount::Meter CMirandolPhone::Meter() const {
+    return {std::clamp(arrangement_.beatsPerBar, 1, 99), std::clamp(arrangement_.ticksPerBeat, 1, 480)};
+}
+
+int64_t CMirandolPhone::NextTick() const {
+    int64_t next = std::min(beats_.Next(Meter()), notes_.NextEnd());
+    for (const Channel& channel : channels_) next = std::min(next, LoopDue(channel));
+    return next;
+}
+
+void CMirandolPhone::PlayTick() {
+    notes_.EndDue(tick_);
+    const bool isStep = beats_.Next(Meter()) <= tick_;
+    if (isStep) {
+        beats_.Step(Meter());
+        if (beats_.IsBar()) BeginBar();
+        TakeChords();
+    }
+    PlayLoops();
+    if (!isStep) return;
+    PlayGenerators();
+    PlayDrums();
+}
+
+void CMirandolPhone::BeginBar() {
+    for (int32_t i = 0; i < 16; ++i) {
+        Channel& channel = channels_[size_t(i)];
+        if (channel.waits) TakeNext(i);
+        if (!channel.now.loop) continue;
+        channel.loopBar = int32_t(beats_.Bar() % channel.now.loop->bars);
+        channel.loopStart = tick_;
+        SeekLoop(channel, tick_);
+    }
+    for (Slot& slot : slots_)
+        if (slot.waits) TakeNext(slot);
+    if (reader_.IsAtEnd() && ++repeats_ % 3 == 0 && arrangement_.autoConductor) {
+        Compose();
+        reader_.Restart();
+    }
+    reader_.BeginBar();
+}
+
+void CMirandolPhone::TakeChords() {
+    const auto [beats, steps] = Meter();
+    const auto chord = reader_.Take(beats_.StepInBar(Meter()), beats, steps);
+    if (!chord || *chord == chord_) return;
+    chord_ = *chord;
+    notes_.SetChord(chord_);
+    const uint32_t pitches = chord_.Pitches();
+    for (int32_t channel = 0; channel < 16; ++channel)
+        if (notes_.Has([&](const HeldNotes::Note& note) {
+                return note.channel == channel && note.player == HeldNotes::Player::Generator &&
+                       !(pitches >> note.key % 12 & 1);
+            }))
+            unfit_ |= 1U << channel;
+}
+
+// Loops
+
+/// The next event of the loop's bar at or behind a tick.
+void CMirandolPhone::SeekLoop(Channel& channel, int64_t tick) {
+    if (!channel.now.loop) return;
+    const auto& events = channel.now.loop->events;
+    const int64_t place = int64_t{channel.loopBar} * channel.now.loop->barTicks + tick - channel.loopStart;
+    const auto next = std::ranges::lower_bound(events, place, {}, &MidiLoop::Event::tick);
+    channel.loopEvent = size_t(next - events.begin());
+}
+
+/// When the next event comes, or else the bar begins again, within a longer one.
+int64_t CMirandolPhone::LoopDue(const Channel& channel) const {
+    if (!channel.now.loop) return INT64_MAX;
+    const MidiLoop& loop = *channel.now.loop;
+    int64_t offset = loop.barTicks;
+    if (channel.loopEvent < loop.events.size())
+        offset = std::min(offset, loop.events[channel.loopEvent].tick - int64_t{channel.loopBar} * loop.barTicks);
+    return channel.loopStart + offset;
+}
+
+void CMirandolPhone::PlayLoops() {
+    for (int32_t i = 0; i < 16; ++i) {
+        Channel& channel = channels_[size_t(i)];
+        while (LoopDue(channel) <= tick_) {
+            const MidiLoop& loop = *channel.now.loop;
+            if (LoopDue(channel) == channel.loopStart + loop.barTicks) {
+                channel.loopStart += loop.barTicks;
+                SeekLoop(channel, channel.loopStart);
+                continue;
+            }
+            const MidiLoop::Event& event = loop.events[channel.loopEvent++];
+            const CStyleTrack* following = Following(loop);
+            const bool hasKey = event.kind <= 160;
+            const int32_t key = hasKey && following ? following->Key(event.data1, chord_, 0) : event.data1;
+            if (event.kind != noteOn) {
+                port_.SendMidiMessage(event.kind | i, key, event.data2);
+            } else if (!channel.mute) {
+                notes_.Strike({.channel = i,
+                               .key = key,
+                               .velocity = event.data2,
+                               .end = tick_ + event.length,
+                               .player = HeldNotes::Player::Loop,
+                               .pattern = event.data1,
+                               .following = following});
+            }
+        }
+    }
+}
+
+// Chance
+
+/// A bar is a beat too, and each is a step.
+bool CMirandolPhone::Happens(const auto& generator) {
+    return (beats_.IsBar() && zeph::ChanceResult(generator.barFrequency, random_)) ||
+           (beats_.IsBeat() && zeph::ChanceResult(generator.beatFrequency, random_)) ||
+           zeph::ChanceResult(generator.tickFrequency, random_);
+}
+
+void CMirandolPhone::PlayGenerators() {
+    const uint32_t unfit = std::exchange(unfit_, 0);
+    for (int32_t i = 0; i < 16; ++i) {
+        Channel& channel = channels_[size_t(i)];
+        if (channel.now.instrument < 0 || i == drumChannel) continue;
+        const CInstrument& instrument = instruments_[size_t(channel.now.instrument)];
+        if (!Happens(instrument) && !(unfit >> i & 1)) continue;
+        notes_.EndIf([=](const HeldNotes::Note& note) { return note.channel == i; });
+        for (const int32_t key : channel.generator.Next(instrument, chord_, random_))
+            if (instrument.velocity > 0 && !channel.mute)
+                notes_.Strike({.channel = i,
+                               .key = key,
+                               .velocity = instrument.velocity,
+                               .end = HeldNotes::open,
+                               .player = HeldNotes::Player::Generator});
+    }
+}
+
+void CMirandolPhone::PlayDrums() {
+    for (const Slot& slot : slots_) {
+        if (slot.now < 0) continue;
+        const CPercussion& drum = percussions_[size_t(slot.now)];
+        if (Happens(drum) && drum.velocity > 0 && !channels_[drumChannel].mute)
+            notes_.Strike({.channel = drumChannel,
+                           .key = std::clamp(drum.drumNote, 0, 127),
+                           .velocity = drum.velocity,
+                           .end = beats_.Next(Meter()),
+                           .player = HeldNotes::Player::Drum});
+    }
+}
