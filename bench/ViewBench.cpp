@@ -53,9 +53,18 @@ BENCHMARK_DEFINE_F(Song, PianoRoll)(benchmark::State& state) {
     }
 }
 
+/// All channels in a large window.
+BENCHMARK_DEFINE_F(Song, Staff)(benchmark::State& state) {
+    for (auto run : state) {
+        int32_t first = int32_t(state.range(0)), row = 0, rows = 0;
+        StaffCreate(0, -1, 0, &first, 1600, 900, 16, 4, 8, &row, &rows);
+    }
+}
+
 #define PAGES(name) BENCHMARK_REGISTER_F(Song, name)->Arg(1)->Arg(bars)->Unit(benchmark::kMillisecond)
 PAGES(BarOverview);
 PAGES(EventList);
 PAGES(PianoRoll);
+PAGES(Staff);
 
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include <QFontMetrics>
 #include <QPainter>
+#include <QPainterPath>
 #include <optional>
 
 #include "platform/Look.h"
@@ -85,11 +86,15 @@ QFont FontOf(int32_t kind, int scale) {
     return TextFont(isChosen ? GlobalStuff::KaraokeFontNameEditor : QString(), (3 * scale + 1) / 2);
 }
 
-/// A bow that hangs between two heads or, with a negative height, arches over them.
-void DrawTie(QPainter& painter, const Sign& tie, int scale) {
-    const int height = 3 * scale / 2;
-    painter.setPen(Qt::black);
-    painter.drawArc(tie.x, tie.y - height / 2, tie.width, height, (tie.height < 0 ? 0 : 180) * 16, 180 * 16);
+/// A bow that hangs between two heads or, with a negative height, arches over them. It is thickest in the middle.
+void DrawTie(QPainter& painter, const Sign& tie) {
+    const QPointF from(tie.x, tie.y), to(tie.x + tie.width, tie.y);
+    const QPointF shoulder(std::min(tie.width / 4.0, double(std::abs(tie.height))), tie.height);
+    const QPointF mirrored(-shoulder.x(), shoulder.y()), thickness(0, tie.height / 5.0);
+    QPainterPath bow(from);
+    bow.cubicTo(from + shoulder, to + mirrored, to);
+    bow.cubicTo(to + mirrored + thickness, from + shoulder + thickness, from);
+    painter.fillPath(bow, Qt::black);
 }
 
 void Draw(QPainter& painter, const Sign& sign, int scale, bool isLit) {
@@ -119,7 +124,7 @@ void Draw(QPainter& painter, const Sign& sign, int scale, bool isLit) {
             painter.setBrush(colour);
             return painter.drawEllipse(QRectF(sign.x, sign.y, 2 * scale / 5, 2 * scale / 5));
         case Tie:
-            return DrawTie(painter, sign, scale);
+            return DrawTie(painter, sign);
         case Signature:
             write(sign.y, QString::number(sign.width));
             return write(sign.y + 2 * scale, QString::number(sign.height));
@@ -151,12 +156,12 @@ std::optional<Sign> SignAt(int32_t index) {
 
 void MeasureStaffTexts(int32_t slot, int scale) {
     char text[4096] = "";  // of a longer one the start is wide enough
+    const QFontMetrics sung(FontOf(Lyric, scale)), named(FontOf(ChordSymbol, scale));
     int32_t event = 0, kind = 0;
     QSize size(0, 0);
     while (Engine(SmfSetEventPixels)(slot, &event, size.width(), size.height(), text, sizeof text, &kind), event > 0) {
         const int32_t status = Engine(SmfGetEventStatus)(slot, event);
-        const bool isSung = status == 1 || status == 5;
-        const QFontMetrics metrics(FontOf(isSung ? Lyric : ChordSymbol, scale));
+        const QFontMetrics& metrics = status == 1 || status == 5 ? sung : named;
         size = {metrics.horizontalAdvance(GlobalStuff::Encode(text)), metrics.height()};
     }
 }

@@ -77,20 +77,30 @@ int32_t CSmfStaff::BarNumberAt(int32_t x, int32_t y) const {
     return spot.row && x >= 0 ? spot.row->barNumbers[BarAt(*spot.line, x)] : -1;
 }
 
-/// A point near a column means that column; one between two of them a step of the grid, and so never the later one.
+/// A point at a head or near a column means that column; one between two of them a step of the grid, and so never the
+/// later one.
 CSmfStaff::Time CSmfStaff::TimeAt(const StaffPage::Bar& bar, int32_t x) const {
     const int32_t half = view_.scale(11) / 2, step = view_.grid.start;
-    const auto& columns = bar.columns;
-    const auto distance = [&](const StaffColumn& column) { return std::abs(column.x + half - x); };
-    const auto nearest = std::min_element(columns.begin(), columns.end(),
-                                          [&](const auto& a, const auto& b) { return distance(a) < distance(b); });
-    const auto at = [&](const StaffColumn& column) { return Time{column.unit, column.x + half, true}; };
-    if (distance(*nearest) <= 3 * view_.scale.line / 4 || x < columns.front().x + half) return at(*nearest);
+    Time nearest{};
+    int32_t distance = INT32_MAX;
+    const auto compare = [&](int32_t unit, int32_t left) {
+        const int32_t away = std::abs(left + half - x);
+        if (away < distance) nearest = {unit, bar.X(unit) + half, true}, distance = away;
+    };
+    for (const StaffColumn& column : bar.columns) compare(column.unit, column.x);
+    for (const StaffPage::Head& head : bar.heads) compare(head.unit, head.x);
+    const int32_t first = bar.columns.front().x + half;
+    if (distance <= 3 * view_.scale.line / 4 || x < first) return nearest;
 
-    const auto later =
-        std::find_if(columns.begin(), columns.end(), [&](const auto& column) { return column.x + half > x; });
-    const Time before = at(later[-1]);
-    const Time behind = later == columns.end() ? Time{bar.bar.length, bar.right, false} : at(*later);
+    Time before{bar.columns.front().unit, first, true}, behind{bar.bar.length, bar.right, false};
+    for (const StaffColumn& column : bar.columns) {
+        const Time time{column.unit, column.x + half, true};
+        if (time.x > x) {
+            behind = time;
+            break;
+        }
+        before = time;
+    }
     const int32_t units = behind.unit - before.unit, width = std::max(behind.x - before.x, 1);
     const int32_t unit = before.unit + units * (x - before.x) / width;
     const int32_t snapped = std::min((unit + step / 2) / step, (behind.unit - 1) / step) * step;

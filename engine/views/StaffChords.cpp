@@ -89,16 +89,18 @@ void BarOfChords::SetStems(std::vector<ChordSigns>::iterator first, std::vector<
         lowest = std::min(lowest, chord->heads.front().step);
         highest = std::max(highest, chord->heads.back().step);
     }
-    const bool isUp = staff_.middleStep - lowest > highest - staff_.middleStep;
     const bool isBeamed = end - first > 1;
     const int32_t length = isBeamed ? 3 * scale_.line : 7 * scale_.line / 2;
-    const int32_t middle = Y(staff_.middleStep);
+    const int32_t top = std::min(Y(highest) - length, Y(staff_.middleStep));
+    const int32_t bottom = std::max(Y(lowest) + length, Y(staff_.middleStep));
+    const bool wouldBeUp = staff_.middleStep - lowest > highest - staff_.middleStep;
+    const bool isUp = wouldBeUp ? top >= staff_.highestStem : bottom > staff_.lowestStem;
     for (auto chord = first; chord != end; ++chord) {
         chord->isUp = isUp;
         chord->isBeamed = isBeamed;
         chord->isLastOfBeam = chord + 1 == end;
         chord->stemX = isUp ? scale_(headWidth) - 1 : 0;
-        chord->stemEnd = isUp ? std::min(Y(highest) - length, middle) : std::max(Y(lowest) + length, middle);
+        chord->stemEnd = isUp ? top : bottom;
     }
 }
 
@@ -185,7 +187,11 @@ void BarOfChords::AddAccidentals(ChordSigns& chord) {
             if (accidental != Natural && inForce != accidental) inForce = unknown;
             continue;
         }
-        if (accidental == (inForce ? inForce : int32_t{Natural})) continue;
+        const auto isBeside = [&](const ChordSigns::Head& other) {
+            return &other != &*head && other.step == head->step;
+        };
+        const bool isAmbiguous = std::any_of(chord.heads.begin(), chord.heads.end(), isBeside);
+        if (!isAmbiguous && accidental == (inForce ? inForce : int32_t{Natural})) continue;
         inForce = accidental;
 
         size_t column = 0;

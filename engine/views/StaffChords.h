@@ -64,9 +64,10 @@ struct StaffScale {
 
 /// Five lines. Steps are those of the C major scale, counted from middle C; the even ones are lines.
 struct Staff {
-    int32_t top;         // y of its first line
-    int32_t middleC;     // y of middle C
-    int32_t middleStep;  // of the third line
+    int32_t top;                                              // y of its first line
+    int32_t middleC;                                          // y of middle C
+    int32_t middleStep;                                       // of the third line
+    int32_t highestStem = INT32_MIN, lowestStem = INT32_MAX;  // where stems would meet those of the other hand
 
     int32_t Y(int32_t step, const StaffScale& scale) const;
 

@@ -31,7 +31,7 @@ int32_t KindOf(int32_t status) { return status == LyricMeta ? Lyric : status == 
 
 }  // namespace
 
-int32_t StaffLineBar::X(int32_t unit) const {
+int32_t StaffPlaces::X(int32_t unit) const {
     const auto column = std::find_if(columns.begin(), columns.end(), [&](const auto& at) { return at.unit >= unit; });
     return column == columns.end() ? right : column->x;
 }
@@ -78,7 +78,7 @@ const std::vector<StaffChord>& StaffSetter::Written(StaffPart& part, int32_t bar
 StaffLineBar StaffSetter::Bar(int32_t number, Reach& reach) {
     const StaffBar bar(sequence_, number);
     const bool isNew = number == 1 || bar.signature != sequence_.SignatureAt(bar.firstTick - 1);
-    StaffLineBar setting{.bar = bar, .hasSignature = isNew};
+    StaffLineBar setting{{bar}, isNew};
     for (StaffPart& part : parts_)
         setting.parts.push_back(ChordsOf(bar, Written(part, number), part.staff, spelling_, view_.scale));
     AddTexts(setting);
@@ -108,18 +108,17 @@ void StaffSetter::AddTexts(StaffLineBar& setting) const {
 
 /// A column for each time at which something begins.
 void StaffSetter::SetColumns(StaffLineBar& bar) const {
-    std::vector<StaffColumn>& columns = bar.columns;
+    std::vector<StaffColumn> columns;
     for (const auto& chords : bar.parts)
         for (const ChordSigns& chord : chords) columns.push_back({chord.chord->start, chord.left, chord.right});
     for (const StaffText& text : bar.texts) columns.push_back({text.unit});
     std::sort(columns.begin(), columns.end(), [](const auto& a, const auto& b) { return a.unit < b.unit; });
-    size_t count = 0;
     for (const StaffColumn& column : columns) {
-        if (count == 0 || columns[count - 1].unit != column.unit) columns[count++] = {column.unit};
-        columns[count - 1].left = std::max(columns[count - 1].left, column.left);
-        columns[count - 1].right = std::max(columns[count - 1].right, column.right);
+        if (bar.columns.empty() || bar.columns.back().unit != column.unit) bar.columns.push_back({column.unit});
+        StaffColumn& merged = bar.columns.back();
+        merged.left = std::max(merged.left, column.left);
+        merged.right = std::max(merged.right, column.right);
     }
-    columns.resize(count);
 }
 
 /// How far apart the beginnings of two notes stand, for the time between them.

@@ -40,17 +40,21 @@ struct StaffText {
     StaffSign sign;  // its place on the page is still open
 };
 
-/// A bar of a line of music.
-struct StaffLineBar {
+/// Where the columns of a bar stand on the page.
+struct StaffPlaces {
     StaffBar bar;
+    std::vector<StaffColumn> columns = {};
+    int32_t left = 0, right = 0;  // its bar lines
+
+    int32_t X(int32_t unit) const;  ///< of the column that begins there
+};
+
+/// A bar of a line of music.
+struct StaffLineBar : StaffPlaces {
     bool hasSignature;
     std::vector<std::vector<ChordSigns>> parts = {};
     std::vector<StaffText> texts = {};
-    std::vector<StaffColumn> columns = {};
     double width = 0;  // in a line that is not stretched
-    int32_t left = 0, right = 0;
-
-    int32_t X(int32_t unit) const;  ///< of the column that begins there
 };
 
 /// Fills lines of music with bars, so that notes stand as far apart as they are long and nothing touches.

@@ -66,10 +66,11 @@ int32_t Writer::BarOf(const StaffNote& note) const {
     return bar + (note.tick >= FirstWrittenTick(sequence_, bar + 1, grid_));
 }
 
-/// Where notes stand nearer to the thirds of a half, quarter or eighth than to the grid. Its second third must be
-/// there: with the last one alone a beat is swung, which reads better as a dotted note and a short one.
+/// Where notes stand nearer to the thirds of a half, quarter or eighth than to the grid. One must begin on the second
+/// third, or in another triplet of the bar: else the time is swung, which reads better as a dotted note and a short
+/// one.
 std::vector<Triplet> Writer::Triplets(const StaffBar& bar) const {
-    std::vector<Triplet> triplets;
+    std::vector<Triplet> triplets, swung;
     if (bar.HasTriples()) return triplets;
     const auto notes = Notes(bar.number);
     for (const int32_t length : {48, 24, 12}) {
@@ -89,10 +90,17 @@ std::vector<Triplet> Writer::Triplets(const StaffBar& bar) const {
                 offThirds += std::abs(place - third * triplet.Third());
                 thirds[size_t(third)] = true;
             }
-            const bool hasThirds = thirds[1] && (length < 48 || thirds[2]);
-            if (hasThirds && offThirds < offGrid) triplets.push_back(triplet);
+            if (offThirds >= offGrid) continue;
+            if (thirds[1] && (length < 48 || thirds[2])) {
+                triplets.push_back(triplet);
+            } else if (thirds[2] && length == quarterNote) {
+                swung.push_back(triplet);
+            }
         }
     }
+    const auto isQuarter = [](const Triplet& triplet) { return triplet.length == quarterNote; };
+    if (std::any_of(triplets.begin(), triplets.end(), isQuarter))
+        triplets.insert(triplets.end(), swung.begin(), swung.end());
     return triplets;
 }
 

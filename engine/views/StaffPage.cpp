@@ -14,7 +14,7 @@ constexpr size_t drums = 9;
 /// new part, which may be written in any register.
 std::vector<StaffPart> PartsOf(int32_t channel, std::vector<StaffNote>& notes, int32_t line) {
     constexpr int32_t middleC = 60;
-    const Staff treble{0, 5 * line, 6}, bass{0, -line, -6}, lower{6 * line, 5 * line, -6};
+    const Staff treble{0, 5 * line, 6}, bass{0, -line, -6};
     const auto few = [&](auto isOutside) {
         return std::count_if(notes.begin(), notes.end(), isOutside) * 20 <= std::ssize(notes);
     };
@@ -25,7 +25,9 @@ std::vector<StaffPart> PartsOf(int32_t channel, std::vector<StaffNote>& notes, i
     }
     const auto isHigh = [](const StaffNote& note) { return note.key >= middleC; };
     const auto low = std::stable_partition(notes.begin(), notes.end(), isHigh);
-    return {{channel, treble, {notes.begin(), low}}, {channel, lower, {low, notes.end()}}};
+    const Staff upper{.top = 0, .middleC = 5 * line, .middleStep = 6, .lowestStem = 4 * line};
+    const Staff lower{.top = 6 * line, .middleC = 5 * line, .middleStep = -6, .highestStem = 6 * line};
+    return {{channel, upper, {notes.begin(), low}}, {channel, lower, {low, notes.end()}}};
 }
 
 /// One row of a line of music on its way to signs. Until it has its place on the page, y counts from its upper staff.
@@ -348,11 +350,13 @@ private:
     std::vector<StaffPage::Bar> Bars() const {
         std::vector<StaffPage::Bar> bars;
         for (const StaffLineBar& bar : bars_) {
-            bars.push_back({bar.bar, bar.left, bar.right, bar.columns, {}});
+            bars.push_back({bar});
             for (size_t part = 0; part < parts_.size(); ++part)
                 for (const ChordSigns& chord : bar.parts[part])
-                    for (const ChordSigns::Head& head : chord.heads)
-                        bars.back().heads.push_back({parts_[part].channel, chord.chord->start, head.step, head.key});
+                    for (const ChordSigns::Head& head : chord.heads) {
+                        const int32_t unit = chord.chord->start, x = bar.X(unit) + head.x;
+                        bars.back().heads.push_back({parts_[part].channel, unit, head.step, head.key, x});
+                    }
         }
         return bars;
     }

@@ -9,12 +9,10 @@
 struct StaffPage {
     struct Head {
         int32_t channel, unit, step, key;
+        int32_t x;  // of its left edge
     };
-    struct Bar {
-        StaffBar bar;
-        int32_t left, right;
-        std::vector<StaffColumn> columns;
-        std::vector<Head> heads;
+    struct Bar : StaffPlaces {
+        std::vector<Head> heads = {};
     };
     struct Row {
         int32_t channel;
