@@ -257,14 +257,16 @@ void StaffCreate(int32_t slot, int32_t channel, int32_t mode, int32_t* startBar,
                  int32_t grid, int32_t resolution, int32_t lineHeight, int32_t* firstRow, int32_t* rowCount) {
     Export("StaffCreate", [&](CZephSeq& engine) {
         engine.staffSlot = slot;
-        engine.staff.Create(engine.Read(slot), {.channel = std::clamp(channel, -2, 15),
-                                                .isPaper = mode == 1,
-                                                .firstBar = std::max(startBar ? *startBar : 1, 1),
-                                                .firstRow = firstRow ? *firstRow : 0,
-                                                .width = width,
-                                                .height = height,
-                                                .grid = {GridOf(grid), GridOf(resolution)},
-                                                .scale = {std::clamp(lineHeight, 4, 32)}});
+        const CMidiSequence& sequence = engine.Read(slot);
+        const int32_t lastPossible = sequence.BarAt(INT32_MAX) - 1;
+        engine.staff.Create(sequence, {.channel = std::clamp(channel, -2, 15),
+                                       .isPaper = mode == 1,
+                                       .firstBar = std::clamp(startBar ? *startBar : 1, 1, lastPossible),
+                                       .firstRow = firstRow ? *firstRow : 0,
+                                       .width = width,
+                                       .height = height,
+                                       .grid = {GridOf(grid), GridOf(resolution)},
+                                       .scale = {std::clamp(lineHeight, 4, 32)}});
         const StaffPage& page = engine.staff.Page();
         Give(startBar, page.nextBar);
         Give(firstRow, page.nextRow);

@@ -145,15 +145,18 @@ void BarOfChords::AddNotes(ChordSigns& chord) {
     const bool isWhole = chord.chord->value == 1, isHalf = chord.chord->value == 2;
     const int32_t width = scale_(isWhole ? 12 : headWidth), height = scale_(headHeight);
 
-    // Of two that touch one goes to the other side of the stem, beginning at the far end of the stem.
+    // Heads that would touch stand beside each other, beginning at the far end of the stem.
     const size_t count = heads.size();
+    const auto fromFarEnd = [&](size_t i) -> ChordSigns::Head& { return heads[chord.isUp ? i : count - 1 - i]; };
     for (size_t i = 1; i < count; ++i) {
-        const size_t at = chord.isUp ? i : count - 1 - i, before = chord.isUp ? i - 1 : count - i;
-        heads[at].isDisplaced = std::abs(heads[at].step - heads[before].step) <= 1 && !heads[before].isDisplaced;
+        ChordSigns::Head& head = fromFarEnd(i);
+        for (size_t other = i; other-- > 0;)
+            if (std::abs(fromFarEnd(other).step - head.step) <= 1 && fromFarEnd(other).column == head.column)
+                ++head.column, other = i;
     }
     for (ChordSigns::Head& head : heads) {
-        head.x = !head.isDisplaced ? 0 : chord.isUp ? width - 1 : 1 - width;
-        const int32_t kind = isWhole ? int32_t{WholeHead} : (isHalf ? HalfHead : FilledHead) - head.isDisplaced;
+        head.x = head.column * (chord.isUp ? width - 1 : 1 - width);
+        const int32_t kind = isWhole ? int32_t{WholeHead} : (isHalf ? HalfHead : FilledHead) - (head.column > 0);
         Add(chord, kind, {head.x, Y(head.step) - height / 2, width, height}, head.id);
     }
     AddLedgerLines(chord);
@@ -164,10 +167,10 @@ void BarOfChords::AddNotes(ChordSigns& chord) {
 
 void BarOfChords::AddLedgerLines(ChordSigns& chord) const {
     const int32_t line = scale_.line;
-    for (const bool isDisplaced : {false, true}) {
+    for (int32_t column = 0; column < 3; ++column) {
         int32_t lowest = staff_.middleStep, highest = lowest, x = 0;
         for (const ChordSigns::Head& head : chord.heads) {
-            if (head.isDisplaced != isDisplaced) continue;
+            if (head.column != column) continue;
             lowest = std::min(lowest, head.step);
             highest = std::max(highest, head.step);
             x = head.x + scale_(headWidth) / 2 - line;

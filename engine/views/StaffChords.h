@@ -92,8 +92,8 @@ private:
 /// A chord or rest with its signs. Their x counts from the left edge of its heads.
 struct ChordSigns {
     struct Head {
-        int32_t step, key, id;     // id -1 for one that is tied to an earlier one
-        bool isDisplaced = false;  // to the other side of the stem
+        int32_t step, key, id;  // id -1 for one that is tied to an earlier one
+        int32_t column = 0;     // 0 at the stem, 1 on its other side, more for a cluster
         int32_t x = 0;
     };
 

@@ -164,7 +164,7 @@ void StaffSetter::Stretch(std::vector<StaffLineBar>& bars) const {
     const int32_t clef = 15 * view_.scale.line / 4;
     double width = 0;
     for (const StaffLineBar& bar : bars) width += bar.width;
-    double stretch = (view_.width - clef) / width;
+    double stretch = std::max(view_.width - clef, 8 * view_.scale.line) / width;  // also in a window that shows nothing
     if (view_.isPaper && bars.back().bar.number >= lastBar_) stretch = std::min(stretch, mostOnPaper);
     double left = clef;
     for (StaffLineBar& bar : bars) {
