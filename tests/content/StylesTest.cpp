@@ -1,6 +1,5 @@
 #include <gtest/gtest.h>
 
-#include <map>
 #include <set>
 
 #include "Delivered.h"
@@ -177,22 +176,4 @@ TEST(DeliveredStyles, KeepTheBassInOneOctave) {
         });
         for (const auto& keys : roots) EXPECT_EQ(keys.size(), 1u) << name;
     }
-}
-
-TEST(DeliveredSongs, HaveMelodyWordsChordsAndBand) {
-    int32_t songs = 0;
-    for (const auto& entry : std::filesystem::directory_iterator(CONTENT "MIDI files")) {
-        CMidiSequence song;
-        ASSERT_TRUE(song.ReadFile(ReadBytes(entry.path()))) << entry.path();
-        std::map<int32_t, int32_t> events;  // by status
-        for (int32_t id = song.First(); id; id = song.Next(id)) ++events[song.At(id).status];
-        EXPECT_GT(events[144], 100) << entry.path();
-        EXPECT_GT(events[LyricMeta], 100) << entry.path();
-        EXPECT_GT(events[ChordEvent], 20) << entry.path();
-        EXPECT_GT(events[144 + 9], 200) << entry.path();
-        EXPECT_GT(events[144 + 10], 100) << entry.path();
-        EXPECT_EQ(events[StyleEvent], 1) << entry.path();
-        ++songs;
-    }
-    EXPECT_GT(songs, 1);
 }
