@@ -76,8 +76,8 @@ std::unique_ptr<const Score> Player::MakeScore(const CChord& chord) {
     score->chord = chord;
     const CMidiSequence& song = *score->song;
     score->start = song.BarStart(std::max(order_.startBar, 1));
-    if (score->start > song.LastTick())
-        score->end = score->start;  // behind the song: nothing to play
+    if (score->start > song.LastTick() && !order_.record)
+        score->end = score->start;  // behind the song there is nothing to play, but room for more
     else if (order_.endBar > 0)
         score->end = song.BarStart(order_.endBar + 1);
     else if (order_.record)

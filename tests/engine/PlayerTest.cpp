@@ -95,7 +95,7 @@ TEST_F(Playing, PlaysTheBarsAskedFor) {
         {4, 6, 0, 0, "0.0 90 3f 64, 500.0 80 3f 64", true, 6},
         {3, 2, 0, 0, nothing, false, 3},
         {3, 2, 1, 1, nothing, false, 3},
-        {5, 0, 0, 1, nothing, false, 5},
+        {5, 0, 0, 1, nothing, true, 7},
         {5, 6, 1, 0, nothing, false, 5},
     };
     for (const auto& [startBar, endBar, loop, record, heard, plays, bar] : cases) {
