@@ -28,10 +28,10 @@ struct Reader {
         generators.reset();
         if (file.Number() != 0) generators = GeneratorSettings::Read(file);
     }
-    void operator()(std::optional<std::vector<std::string>>& sources) {
+    void operator()(Configuration::Sources& sources) {
         const int32_t count = file.Number();
-        sources.reset();
-        if (count >= 0) Fill(sources.emplace(), count);
+        sources.all = count < 0;
+        Fill(sources.names, std::max(count, 0));
     }
     template <class Item>
     void operator()(std::vector<Item>& list) {
@@ -57,11 +57,11 @@ struct Writer {
         file.Number(generators.has_value());
         if (generators) generators->Write(file);
     }
-    void operator()(const std::optional<std::vector<std::string>>& sources) {
-        if (sources)
-            (*this)(*sources);
-        else
+    void operator()(const Configuration::Sources& sources) {
+        if (sources.all)
             file.Number(-1);
+        else
+            (*this)(sources.names);
     }
     template <class Item>
     void operator()(const std::vector<Item>& list) {
@@ -156,7 +156,7 @@ Configuration Collect(const CZephSeq& engine) {
     configuration.gmLsb = preferences.style.gmLsb;
     configuration.master = NumberedDevice(engine.port.Sources(), preferences.devices.master, 1);
     configuration.masterOpen = preferences.devices.masterOpen;
-    configuration.sources = engine.port.OpenSources();
+    configuration.sources = {false, engine.port.OpenSources()};
     configuration.liveControl = preferences.GetLiveControl();
     configuration.advanced = preferences.GetAdvanced();
     std::ranges::copy(preferences.live.bindings, configuration.bindings.begin());
@@ -185,11 +185,12 @@ void Apply(CZephSeq& engine, Configuration configuration) {
     std::array<std::string, 16> names;
     std::ranges::transform(configuration.channels, names.begin(), &Configuration::Device::name);
     engine.port.SetDestinations(names);
-    if (!configuration.sources) {
-        configuration.sources = sources;
-        std::erase_if(*configuration.sources, [](const std::string& name) { return name.starts_with("Midi Through"); });
+    if (configuration.sources.all) {
+        configuration.sources.names = sources;
+        std::erase_if(configuration.sources.names,
+                      [](const std::string& name) { return name.starts_with("Midi Through"); });
     }
-    engine.port.SetOpenSources(*configuration.sources);
+    engine.port.SetOpenSources(configuration.sources.names);
     engine.port.SetClockSource(configuration.masterOpen ? preferences.devices.master - 1 : -1);
 
     if (engine.Edition() != 1) configuration.live.keys.reset();
@@ -275,7 +276,7 @@ int32_t ConfigSavePrepare(int32_t windowId, const char* styleFolder, const uint8
         Configuration configuration = Collect(engine);
         configuration.isDefault = defaultFlag == 1;
         if (configuration.isDefault)
-            configuration.sources.reset();
+            configuration.sources.all = true;
         else
             configuration.window = windowId;
         configuration.styleFolder = Refer(styleFolder, styleFolderInfo, styleFolderInfoSize);

@@ -31,7 +31,12 @@ struct Configuration {
     int32_t compatibility = 0, gmMsb = 0, gmLsb = 0;
     Device master{0, {}};
     int32_t masterOpen = 0;
-    std::optional<std::vector<std::string>> sources;  // to listen to; none given: all
+
+    /// To listen to.
+    struct Sources {
+        bool all = true;  // whatever there is
+        std::vector<std::string> names;
+    } sources;
 
     Preferences::LiveControl liveControl = Preferences().GetLiveControl();
     Preferences::Advanced advanced = Preferences().GetAdvanced();
