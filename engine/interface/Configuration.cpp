@@ -204,12 +204,12 @@ void Give(const std::string& path, char* text, int32_t textSize, std::span<const
           int32_t* infoOffset, int32_t* infoSize) {
     CopyText(path, text, textSize);
     if (!saveInfo.data()) return;  // a file so old that it has none
-    if (infoOffset) *infoOffset = int32_t(saveInfo.data() - data);
-    if (infoSize) *infoSize = int32_t(saveInfo.size());
+    Put(infoOffset, saveInfo.data() - data);
+    Put(infoSize, saveInfo.size());
 }
 
 Configuration::Reference Refer(const char* path, const uint8_t* info, int32_t infoSize) {
-    return {path ? path : "", {info, info ? size_t(std::max(infoSize, 0)) : 0}};
+    return {std::string(View(path)), {info, info ? size_t(std::max(infoSize, 0)) : 0}};
 }
 
 }  // namespace
@@ -224,7 +224,7 @@ int32_t ConfigLoad(const uint8_t* data, int32_t size, int32_t* windowId, char* s
         std::optional<Configuration> read = Configuration::Read({data, size_t(size)});
         if (!read) return 0;
         auto &folder = read->styleFolder, &midi = read->midiFolder, &style = read->styleFile;
-        const std::string user = userFolder ? userFolder : "";
+        const std::string user(View(userFolder));
         if (folder.path.empty() || folder.path == "-") folder.path = user + "Styles/";
         if (midi.path == "-") midi.path = user;
         if (!style.path.empty() && style.path.find('/') == std::string::npos) style.path = folder.path + style.path;
@@ -232,8 +232,8 @@ int32_t ConfigLoad(const uint8_t* data, int32_t size, int32_t* windowId, char* s
              styleFolderInfoSize);
         Give(midi.path, midiFolder, midiFolderSize, midi.saveInfo, data, midiFolderInfoOffset, midiFolderInfoSize);
         Give(style.path, styleFile, styleFileSize, style.saveInfo, data, styleFileInfoOffset, styleFileInfoSize);
-        if (windowId) *windowId = read->window;
-        if (defaultFlag && read->version >= 4) *defaultFlag = read->isDefault;
+        Put(windowId, read->window);
+        if (read->version >= 4) Put(defaultFlag, read->isDefault);
         engine.settingsValues = std::move(read->values);
         engine.settingsTexts = std::move(read->texts);
         Apply(engine, std::move(*read));
@@ -301,14 +301,14 @@ void SetCfgValue(int32_t value) {
 }
 
 void SetCfgString(const char* text) {
-    Export("SetCfgString", [&](CZephSeq& engine) { engine.settingsTexts.emplace_back(text ? text : ""); });
+    Export("SetCfgString", [&](CZephSeq& engine) { engine.settingsTexts.emplace_back(View(text)); });
 }
 
 void GetCfgValue(int32_t* cursor, int32_t* value) {
     Export("GetCfgValue", [&](const CZephSeq& engine) {
         if (!cursor) return;
         const bool known = *cursor >= 0 && size_t(*cursor) < engine.settingsValues.size();
-        if (known && value) *value = engine.settingsValues[size_t(*cursor)];
+        if (known) Put(value, engine.settingsValues[size_t(*cursor)]);
         *cursor = known ? *cursor + 1 : -1;
     });
 }

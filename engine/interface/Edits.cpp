@@ -10,8 +10,6 @@ namespace {
 
 constexpr int32_t extractedTrack = 94, importedSong = 98;
 
-std::string_view View(const char* text) { return text ? text : ""; }
-
 /// An edit of a song is one undo step; ahead of one of a style the program saves the step itself.
 template <class Edit>
 void EditRange(const char* function, int32_t slot, const char* step, Edit edit) {

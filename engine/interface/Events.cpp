@@ -3,8 +3,6 @@
 
 namespace {
 
-std::string_view View(const char* text) { return text ? text : ""; }
-
 /// The id as an event of the slot. A wrong one is reported and becomes -1, and the answer is 0.
 int32_t KnownEvent(const char* function, int32_t slot, const CMidiSequence& sequence, int32_t* eventId) {
     const int32_t id = eventId ? *eventId : -1;

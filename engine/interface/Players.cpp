@@ -9,13 +9,6 @@ std::shared_ptr<CMidiSequence> Shared(const CZephSeq& engine, int32_t slot) {
     return slot < 100 ? engine.songs[size_t(slot)] : engine.styles[size_t(slot) - 100];
 }
 
-std::string_view Trimmed(const char* text) {
-    std::string_view trimmed = text ? text : "";
-    while (!trimmed.empty() && uint8_t(trimmed.front()) <= ' ') trimmed.remove_prefix(1);
-    while (!trimmed.empty() && uint8_t(trimmed.back()) <= ' ') trimmed.remove_suffix(1);
-    return trimmed;
-}
-
 /// Piano and strings hold the chord in the octave of middle C, a bass plays its lowest note.
 void SoundChord(CMidiPort& port, const CChord& chord, int32_t velocity) {
     const uint32_t keys = chord.Pitches();
@@ -118,7 +111,7 @@ int32_t MidiPortGetNameDest(int32_t* destination, char* text, int32_t textSize) 
 
 void MidiPortGetChannelDevice(int32_t channel, int32_t* destination) {
     Export("MidiPortGetChannelDevice", [&](const CZephSeq& engine) {
-        if (destination) *destination = IsChannel(channel) ? engine.port.Destination(channel) : 0;
+        Put(destination, IsChannel(channel) ? engine.port.Destination(channel) : 0);
     });
 }
 
@@ -130,7 +123,7 @@ void MidiPortSetChannelDevice(int32_t channel, int32_t destination) {
 
 void MidiPortPlayChord(const char* chord, const char* release) {
     Export("MidiPortPlayChord", [&](CZephSeq& engine) {
-        const CChord last = CChord::Read(Trimmed(release)), next = CChord::Read(Trimmed(chord));
+        const CChord last = CChord::Read(Trimmed(View(release))), next = CChord::Read(Trimmed(View(chord)));
         if (last)
             SoundChord(engine.port, last, 0);
         else

@@ -48,8 +48,7 @@ namespace {
 
 template <size_t count>
 void Write(const std::array<int32_t, count>& values, const std::array<int32_t*, count>& targets) {
-    for (size_t i = 0; i < count; ++i)
-        if (targets[i]) *targets[i] = values[i];
+    for (size_t i = 0; i < count; ++i) Put(targets[i], values[i]);
 }
 
 void GetTrigger(auto& triggers, int32_t index, int32_t* code, int32_t* context) {

@@ -19,11 +19,6 @@ bool IsVariation(const CStyle& style, int32_t part) { return part && style.HasPa
 bool IsTrack(int32_t track) { return track >= 0 && track < 16; }
 bool IsBetween(int32_t value, int32_t first, int32_t last) { return value >= first && value <= last; }
 
-template <class Value, class Given>
-void Put(Value* target, Given value) {
-    if (target) *target = Value(value);
-}
-
 /// A number with its high byte first.
 void PutBytes(uint8_t* target, uint64_t value, size_t size) {
     for (size_t i = 0; target && i < size; ++i) target[i] = uint8_t(value >> 8 * (size - 1 - i));

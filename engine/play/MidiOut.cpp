@@ -23,15 +23,17 @@ MidiMessageOut::MidiMessageOut(CMidiPort& port, const std::atomic<int32_t>& wind
 }
 
 void MidiMessageOut::operator()(int32_t status, int32_t data1, int32_t data2, bool drums) noexcept {
+    if (status < 0x80 || status >= 0xF0) return;
     const int32_t kind = status & 0xF0;
+    data1 = std::clamp(data1, 0, 127);
+    data2 = std::clamp(data2, 0, 127);
     const auto send = [&](int32_t newStatus, int32_t key, int32_t value) {
         port_.SendMidiMessage(newStatus, key, value);
         if (live_) live_->Record(newStatus, key, value);
     };
-    if (kind > 0xA0 || status < 0x80) return send(status, data1, data2);
+    if (kind > 0xA0) return send(status, data1, data2);
 
     const int32_t channel = status & 15;
-    data1 = std::clamp(data1, 0, 127);
     auto& sounding = sounding_[size_t(channel)][size_t(data1)];
     auto& holders = holders_[size_t(channel)];
     if (kind == 0xA0) return send(status, sounding < 0 ? data1 : sounding.load(), data2);
@@ -39,7 +41,7 @@ void MidiMessageOut::operator()(int32_t status, int32_t data1, int32_t data2, bo
     // After a transposition two keys can sound as one: it is struck again, and ends with the last of them.
     const int32_t before = sounding.exchange(-1);
     const bool isLast = before < 0 ? holders[size_t(data1)] == 0 : --holders[size_t(before)] == 0;
-    if (kind != 0x90 || data2 <= 0) {
+    if (kind != 0x90 || data2 == 0) {
         if (isLast) send(status, before < 0 ? data1 : before, data2);
         return;
     }

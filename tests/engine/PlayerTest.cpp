@@ -44,6 +44,11 @@ struct Playing : testing::Test {
         start = Clock::Now() / 1000;
         return SmfPlay(0, startBar, endBar, loop, record, metronome, half);
     }
+    /// On the keyboard of the first source.
+    void Press(int32_t status, int32_t data1, int32_t data2) {
+        const uint8_t message[] = {uint8_t(status), uint8_t(data1), uint8_t(data2)};
+        ZephTestReceive(0, message, 3);
+    }
     void Wait(int32_t milliseconds) { ZephTestAdvance(milliseconds * 1000); }
 
     int64_t start = 0;
@@ -205,22 +210,18 @@ TEST_F(Playing, EditsAreHeardWhileItRepeats) {
 }
 
 TEST_F(Playing, KeepsTheLastPassWithNotes) {
-    const auto press = [](int32_t status, int32_t data1, int32_t data2) {
-        const uint8_t message[] = {uint8_t(status), uint8_t(data1), uint8_t(data2)};
-        ZephTestReceive(0, message, 3);
-    };
     SetWindow(1);
     MidiPortSetMidiInOpen(0, 1);
     MidiPortSetSequencerChannel(3);
     Play(1, 1, 1, 1);
     Wait(500);
-    press(0x90, 50, 70);
-    press(0x80, 50, 0);
+    Press(0x90, 50, 70);
+    Press(0x80, 50, 0);
     Wait(2000);  // second pass, second beat
-    press(0x94, 60, 70);
+    Press(0x94, 60, 70);
     Wait(250);
-    press(0x94, 60, 0);
-    press(0xB0, 1, 33);
+    Press(0x94, 60, 0);
+    Press(0xB0, 1, 33);
     Wait(1000);
     MidiPortSendShort(0x91, 72, 80);
     Wait(500);  // third pass
@@ -279,10 +280,6 @@ TEST_F(Playing, ClicksWhileRecording) {
 }
 
 TEST_F(Playing, KeyboardsGoWhereTheWindowSays) {
-    const auto press = [](int32_t status, int32_t data1, int32_t data2) {
-        const uint8_t message[] = {uint8_t(status), uint8_t(data1), uint8_t(data2)};
-        ZephTestReceive(0, message, 3);
-    };
     MidiPortSetMidiInOpen(0, 1);
     MidiPortSetSequencerChannel(3);
     SetStyleEditorTrack(12, 6);
@@ -295,24 +292,24 @@ TEST_F(Playing, KeyboardsGoWhereTheWindowSays) {
                  {10, "1: 94 3c 46, 1: b4 01 05, 1: 84 3c 00"}};
     for (const auto& [window, heard] : cases) {
         SetWindow(window);
-        press(0x94, 60, 70);
-        press(0xB4, 1, 5);
-        press(0x84, 60, 0);
+        Press(0x94, 60, 70);
+        Press(0xB4, 1, 5);
+        Press(0x84, 60, 0);
         EXPECT_EQ(SentText(), heard) << window;
     }
 
-    press(0x94, 60, 70);  // held while window and channel change
+    Press(0x94, 60, 70);  // held while window and channel change
     SetWindow(1);
     MidiPortSetSequencerChannel(16);
-    press(0x94, 62, 70);
-    press(0x94, 60, 0);
+    Press(0x94, 62, 70);
+    Press(0x94, 60, 0);
     EXPECT_EQ(SentText(), "1: 94 3c 46, 1: 9f 3e 46, 1: 94 3c 00");
     SetBlockMidiIn(1);
-    press(0x94, 64, 70);
-    press(0x94, 62, 0);
+    Press(0x94, 64, 70);
+    Press(0x94, 62, 0);
     SetBlockMidiIn(0);
     EXPECT_EQ(SentText(), "1: 8f 3e 00");
-    press(0x94, 65, 70);
+    Press(0x94, 65, 70);
     MidiPortSetMidiInOpen(0, 0);
     EXPECT_EQ(SentText(), "1: 9f 41 46, 1: 8f 41 00");
 }
