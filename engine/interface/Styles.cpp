@@ -345,13 +345,13 @@ void SetDrumNoteConversion(int32_t note, int32_t newNote, int32_t velocity, bool
 
 int32_t LoadNct(const uint8_t* data, int32_t size) {
     return Export("LoadNct", [&](CZephSeq& engine) {
-        return int32_t{data && size >= 0 && engine.drumNotes.Read({data, size_t(size)})};
+        return int32_t{data && size >= 0 && ReadTable({data, size_t(size)}, engine.drumNotes)};
     });
 }
 
 int32_t SaveNctPrepare(void) {
     return Export("SaveNctPrepare", [&](CZephSeq& engine) {
-        engine.image = engine.drumNotes.Write();
+        engine.image = WriteTable(engine.drumNotes);
         return int32_t(engine.image.size());
     });
 }

@@ -179,12 +179,13 @@ int32_t TweakerLoadScheme(const uint8_t* data, int32_t size) {
 
 int32_t TweakerLoadNct(int32_t rule, const uint8_t* data, int32_t size) {
     return EditRule("TweakerLoadNct", rule,
-                    [&](CTweakerChannelRule& edited) { return int32_t{edited.notes.Read(Bytes(data, size))}; });
+                    [&](CTweakerChannelRule& edited) { return int32_t{ReadTable(Bytes(data, size), edited.notes)}; });
 }
 
 int32_t TweakerLoadCct(int32_t rule, const uint8_t* data, int32_t size) {
-    return EditRule("TweakerLoadCct", rule,
-                    [&](CTweakerChannelRule& edited) { return int32_t{edited.controllers.Read(Bytes(data, size))}; });
+    return EditRule("TweakerLoadCct", rule, [&](CTweakerChannelRule& edited) {
+        return int32_t{ReadTable(Bytes(data, size), edited.controllers)};
+    });
 }
 
 int32_t TweakerSaveSchemePrepare(void) {
@@ -195,7 +196,7 @@ int32_t TweakerSaveNctPrepare(int32_t rule) {
     return Export("TweakerSaveNctPrepare", [&](CZephSeq& engine) {
         engine.image.clear();
         return EditRule("TweakerSaveNctPrepare", rule,
-                        [](const CTweakerChannelRule& saved) { return Keep(saved.notes.Write()); });
+                        [](const CTweakerChannelRule& saved) { return Keep(WriteTable(saved.notes)); });
     });
 }
 
@@ -203,6 +204,6 @@ int32_t TweakerSaveCctPrepare(int32_t rule) {
     return Export("TweakerSaveCctPrepare", [&](CZephSeq& engine) {
         engine.image.clear();
         return EditRule("TweakerSaveCctPrepare", rule,
-                        [](const CTweakerChannelRule& saved) { return Keep(saved.controllers.Write()); });
+                        [](const CTweakerChannelRule& saved) { return Keep(WriteTable(saved.controllers)); });
     });
 }

@@ -12,21 +12,6 @@ NoteTable::NoteTable() {
     for (size_t note = 0; note < entries.size(); ++note) entries[note].note = int32_t(note);
 }
 
-bool NoteTable::Read(std::span<const uint8_t> data) {
-    if (data.size() < fileSize) return false;
-    CFileBuffer file(data);
-    file.Number();
-    Read(file);
-    return true;
-}
-
-std::vector<uint8_t> NoteTable::Write() const {
-    CFileWriter file;
-    file.Number(0);
-    Write(file);
-    return file.Take();
-}
-
 void NoteTable::Read(CFileBuffer& file) {
     for (Entry& entry : entries) {
         entry.remove = file.Number() != 0;

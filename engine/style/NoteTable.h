@@ -13,6 +13,24 @@
 /// 100.
 int64_t Increased(int32_t value, int32_t percent);
 
+/// The file of a conversion table: its entries behind a number without meaning. Reading gives false, and changes
+/// nothing, when the file is too short.
+template <class Table>
+bool ReadTable(std::span<const uint8_t> data, Table& table) {
+    if (data.size() < Table::fileSize) return false;
+    CFileBuffer file(data);
+    file.Number();
+    table.Read(file);
+    return true;
+}
+template <class Table>
+std::vector<uint8_t> WriteTable(const Table& table) {
+    CFileWriter file;
+    file.Number(0);
+    table.Write(file);
+    return file.Take();
+}
+
 /// Turns drum notes of one kit into those of another: each note gets another key and velocity, or goes.
 struct NoteTable {
     struct Entry {
@@ -25,10 +43,6 @@ struct NoteTable {
     NoteTable();  ///< changes nothing
 
     static constexpr size_t fileSize = 770;
-    bool Read(std::span<const uint8_t> data);  ///< false, and nothing changed, when the file is too short
-    std::vector<uint8_t> Write() const;
-
-    /// As a part of another file.
     void Read(CFileBuffer& file);
     void Write(CFileWriter& file) const;
 

@@ -109,21 +109,6 @@ bool Apply(const CTweakerChannelRule& rule, CMidiEvent& event) {
 
 // Tables
 
-bool ControllerTable::Read(std::span<const uint8_t> data) {
-    if (data.size() < fileSize) return false;
-    CFileBuffer file(data);
-    file.Number();
-    Read(file);
-    return true;
-}
-
-std::vector<uint8_t> ControllerTable::Write() const {
-    CFileWriter file;
-    file.Number(0);
-    Write(file);
-    return file.Take();
-}
-
 void ControllerTable::Read(CFileBuffer& file) {
     for (Entry& entry : entries) {
         entry.remove = file.Number() != 0;

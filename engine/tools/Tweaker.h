@@ -21,10 +21,6 @@ struct ControllerTable {
     std::array<Entry, 128> entries;
 
     static constexpr size_t fileSize = 514;
-    bool Read(std::span<const uint8_t> data);  ///< false, and nothing changed, when the file is too short
-    std::vector<uint8_t> Write() const;
-
-    /// As a part of another file.
     void Read(CFileBuffer& file);
     void Write(CFileWriter& file) const;
 };
