@@ -90,13 +90,11 @@ StaffLineBar StaffSetter::Bar(int32_t number, Reach& reach) {
 void StaffSetter::AddTexts(StaffLineBar& setting) const {
     const StaffBar& bar = setting.bar;
     const int32_t line = view_.scale.line, step = view_.grid.start;
-    const auto isEarlier = [](const StaffSong::Event& event, int32_t tick) { return event.tick < tick; };
-    auto event = std::lower_bound(song_.texts.begin(), song_.texts.end(), bar.firstTick, isEarlier);
-    for (; event != song_.texts.end() && event->tick < bar.endTick; ++event) {
-        const EventDetails& details = sequence_.Details(event->id);
-        StaffText text{.unit = std::min((bar.Unit(event->tick) + step / 2) / step, (bar.length - 1) / step) * step};
-        text.sign = {.kind = KindOf(event->status), .eventId = event->id, .tick = event->tick};
-        text.sign.text = TextOf(sequence_, event->id);
+    for (const StaffSong::Event& event : EventsIn(song_.texts, bar)) {
+        const EventDetails& details = sequence_.Details(event.id);
+        StaffText text{.unit = std::min((bar.Unit(event.tick) + step / 2) / step, (bar.length - 1) / step) * step};
+        text.sign = {.kind = KindOf(event.status), .eventId = event.id, .tick = event.tick};
+        text.sign.text = TextOf(sequence_, event.id);
         const bool isMeasured = details.height > 0;
         const int32_t letters = int32_t(std::count_if(text.sign.text.begin(), text.sign.text.end(),
                                                       [](char letter) { return (letter & 0xC0) != 0x80; }));

@@ -32,3 +32,10 @@ int32_t StaffSong::LastBar(const CMidiSequence& sequence, const StaffGrid& grid)
         if (!channel.empty() && channel.back().tick >= FirstWrittenTick(sequence, bar + 1, grid)) ++bar;
     return bar;
 }
+
+std::span<const StaffSong::Event> EventsIn(const std::vector<StaffSong::Event>& events, const StaffBar& bar) {
+    const auto from = [&](int32_t tick) {
+        return std::partition_point(events.begin(), events.end(), [&](const auto& event) { return event.tick < tick; });
+    };
+    return {from(bar.firstTick), from(bar.endTick)};
+}

@@ -2,7 +2,7 @@
 
 #include <array>
 #include <cstdint>
-#include <string_view>
+#include <span>
 #include <vector>
 
 #include "views/StaffNotes.h"
@@ -23,3 +23,6 @@ struct StaffSong {
     /// The last bar with something in it. A note that ends on a bar line, or a little later, is over by then.
     int32_t LastBar(const CMidiSequence& sequence, const StaffGrid& grid) const;
 };
+
+/// Those that begin in a bar.
+std::span<const StaffSong::Event> EventsIn(const std::vector<StaffSong::Event>& events, const StaffBar& bar);

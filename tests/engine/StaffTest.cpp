@@ -146,6 +146,8 @@ TEST_F(Notation, EveryBarIsFullWhateverWasPlayed) {
             if (IsNoteOn(Sequence().At(id).status)) notes.push_back({Sequence().At(id).ticks, 60, id});
         std::vector<StaffBar> bars;
         for (int32_t bar = 1 + upTo(2); bar < 8; ++bar) bars.emplace_back(Sequence(), bar);
+        Create(-1, 1 + upTo(9), upTo(40), 4 << upTo(3), 4 << upTo(3), upTo(900));
+        EXPECT_FALSE(Signs().empty());
         const auto written = WriteNotes(Sequence(), notes, bars, grid);
         for (size_t bar = 0; bar < bars.size(); ++bar) {
             int32_t end = 0;
