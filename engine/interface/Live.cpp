@@ -354,7 +354,7 @@ void SendControlData(void) {
 void StyleEditorSetChord(int32_t root, int32_t type, int32_t bass) {
     Export("StyleEditorSetChord", [&](CZephSeq& engine) {
         engine.live.SetAuditionChord(ChordOf(root, type, bass - 1));
+        engine.Follow();
         engine.player.ReleaseNotes();
-        engine.player.Changed();
     });
 }

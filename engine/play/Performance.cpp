@@ -13,12 +13,11 @@ namespace {
 constexpr int64_t millisecond = 1'000'000;
 constexpr int64_t longestSleep = 5 * millisecond;  // so that a stop, a new tempo and an edit are noticed
 constexpr int64_t clickLength = 50 * millisecond;
-constexpr int32_t tempoEvent = 81;
 
-bool IsNote(const CMidiEvent& event) { return event.status >= 0x90 && event.status < 0xA0 && event.value2 > 0; }
+bool BeginsNote(const CMidiEvent& event) { return IsNoteOn(event.status) && event.value2 > 0; }
 
 /// Program, controller, pressure or wheel.
-bool IsChange(const CMidiEvent& event) { return event.status >= 0xA0 && event.status < 0xF0; }
+bool IsChange(const CMidiEvent& event) { return IsChannelMessage(event.status) && !IsNote(event.status); }
 
 bool SetsParameter(int32_t status, int32_t data1) {
     return (status & 0xF0) == 0xB0 && ChannelState::IsParameter(size_t(data1));
@@ -82,7 +81,7 @@ void Performance::Chase() noexcept {
     const CMidiSequence& song = *score_->song;
     uint16_t channels = 0;
     for (int32_t id = song.First(); id; id = song.Next(id))
-        if (IsNote(song.At(id))) channels |= Bit(song.At(id).status & 15);
+        if (BeginsNote(song.At(id))) channels |= Bit(song.At(id).status & 15);
     SendParameters(channels);
 
     std::array<ChannelState, 16> states;
@@ -116,7 +115,7 @@ int32_t Performance::TempoAtStart() const noexcept {
     const CMidiSequence& song = *score_->song;
     int32_t tempo = song.tempo;
     for (int32_t id = song.First(); id && song.At(id).ticks <= score_->start; id = song.Next(id))
-        if (song.At(id).status == tempoEvent) tempo = song.At(id).value1;
+        if (song.At(id).status == TempoMeta) tempo = song.At(id).value1;
     return options_.halfTempo ? tempo / 2 : tempo;
 }
 
@@ -217,7 +216,7 @@ void Performance::PlayTick(int32_t tick) noexcept {
         return id;
     };
     each([&](int32_t, const CMidiEvent& event) {
-        if (event.status == tempoEvent) SetTempo(event.value1, tick);
+        if (event.status == TempoMeta) SetTempo(event.value1, tick);
     });
     each([&](int32_t id, const CMidiEvent& event) {
         if (event.status == SystemExclusive) port_.SysexMessage(song.Details(id).text);
@@ -227,7 +226,7 @@ void Performance::PlayTick(int32_t tick) noexcept {
         if (IsChange(event) && Sound(id, message)) Change(message);
     });
     event_ = each([&](int32_t id, const CMidiEvent& event) {
-        if (IsNote(event)) PlayNote(id);
+        if (BeginsNote(event)) PlayNote(id);
     });
     reached_ = tick;
 }

@@ -37,6 +37,7 @@ bool Player::Play(std::shared_ptr<const CMidiSequence> song, const PlayOrder& or
             transport_.End();
         });
     } catch (const std::system_error&) {
+        take_.Begin(false);
         playing_ = false;
         transport_.End();
         return false;
@@ -53,7 +54,7 @@ void Player::Follow(const CChord& chord) {
         next_ = nullptr;
         return;
     }
-    if (song_->ChangeCount() == changeCount_ && chord == chord_ && !changed_) return;
+    if (song_->ChangeCount() == changeCount_ && chord == chord_) return;
     std::unique_ptr<const Score> score = MakeScore(chord);
     const bool waited = performance_->HandOver(score.get()) != nullptr;
     if (!waited && next_) score_ = std::move(next_);
@@ -67,7 +68,6 @@ void Player::ReleaseNotes() noexcept {
 /// A copy of the song with the range in ticks, which follows the bars.
 std::unique_ptr<const Score> Player::MakeScore(const CChord& chord) {
     changeCount_ = song_->ChangeCount();
-    changed_ = false;
     chord_ = chord;
 
     auto score = std::make_unique<Score>();

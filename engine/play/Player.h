@@ -36,9 +36,6 @@ public:
     /// To be called often while something plays: goes on with the song as it is now, over this chord.
     void Follow(const CChord& chord = {});
 
-    /// The next Follow hands the song on though it counts no change: something else decides how it sounds.
-    void Changed() { changed_ = true; }
-
     /// Ends the sounding notes, once.
     void ReleaseNotes() noexcept;
 
@@ -55,7 +52,6 @@ private:
     PlayOrder order_;
     std::shared_ptr<const CMidiSequence> song_;  // which may be edited
     uint32_t changeCount_ = 0;                   // of the newest score
-    bool changed_ = false;
     CChord chord_;
 
     std::unique_ptr<const Score> score_;  // that is played

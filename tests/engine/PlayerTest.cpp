@@ -9,7 +9,6 @@
 
 namespace {
 
-constexpr int32_t tempoEvent = 81;
 
 /// Song 0 in 4/4 at 120, 480 ticks to a quarter note: a tick takes 1.0417 ms, a bar two seconds.
 struct Playing : testing::Test {
@@ -60,7 +59,7 @@ TEST_F(Playing, IsExactInEveryTempo) {
     Note(0, 240, 60);
     Note(480, 485, 61);
     Note(960, 960, 62);
-    Event(480, tempoEvent, 60);
+    Event(480, TempoMeta, 60);
     const struct {
         int32_t tempo, half;
         const char* heard;
@@ -124,7 +123,7 @@ TEST_F(Playing, EveryPassSoundsTheSame) {
     Event(3840, 0xC0, 7);
     Event(3840, 0xB0, 7, 90);
     Event(3840, 0xE0, 0, 80);
-    Event(3840, tempoEvent, 240);
+    Event(3840, TempoMeta, 240);
     MidiPortSendShort(0xB0, 7, 100);
     TakeSent();
     Play(2, 3, 1);
@@ -180,7 +179,7 @@ TEST_F(Playing, BeginsInTheStateOfTheSongAtThatBar) {
     Event(0, 0xB0, 0, 1);
     Event(0, 0xC0, 5);
     Event(0, 0xC1, 9);  // no notes there
-    Event(1920, tempoEvent, 60);
+    Event(1920, TempoMeta, 60);
     Note(3840, 4320, 60);
     MidiPortSendShort(0xB0, 64, 127);
     MidiPortSendShort(0xB0, 7, 30);
@@ -364,7 +363,6 @@ TEST_F(Playing, AStyleSoundsOverTheChordOfItsEditor) {
     Wait(1000);
     EXPECT_EQ(keys(), "9a 24 9c 30 9c 34 9c 37 ");
     StyleEditorSetChord(5, 0, 0);
-    IsPlaying();
     Wait(5);
     EXPECT_EQ(SentText(), "1: 8c 30 50, 1: 8c 34 50, 1: 8c 37 50, 1: 89 24 50");
     SetChannelMute(10, 1);
@@ -436,4 +434,33 @@ TEST(Player, StandsEditsMutesAndKeysWhileItRepeats) {
     }
     for (const auto& [note, on] : sounding) EXPECT_EQ(on, 0) << note;
     ObjectsClose();
+}
+
+namespace {
+struct NoPorts final : PortLayer {
+    std::vector<std::string> Destinations() override { return {}; }
+    std::vector<std::string> Sources() override { return {}; }
+    std::unique_ptr<OutPort> OpenOut(int) override { return nullptr; }
+    std::unique_ptr<InPort> OpenIn(int, bool, Received) override { return nullptr; }
+    std::unique_ptr<OutPort> OpenSynth() override { return nullptr; }
+};
+}  // namespace
+
+TEST_F(Playing, NeedsNoDevices) {
+    PortLayer::Make = [] { return std::unique_ptr<PortLayer>(std::make_unique<NoPorts>()); };
+    ObjectsInit(1);
+    SmfInit(0);
+    int32_t destination = 1;
+    char name[40];
+    EXPECT_EQ(MidiPortGetNameDest(&destination, name, sizeof name), 20);
+    EXPECT_STREQ(name, "Software synthesizer");
+    EXPECT_EQ(MidiPortGetNameDest(&(destination = 2), name, sizeof name), 0);
+    EXPECT_EQ(destination, -1);
+    EXPECT_EQ(Play(1, 1, 0, 1), 0);
+    MidiPortSendShort(0x90, 60, 100);
+    Wait(2000);
+    EXPECT_EQ(StopPlaying(), 1);
+    SmfKeepRecording(0);
+    EXPECT_EQ(Song().LastTick(), 1919);
+    EXPECT_GT(ConfigSavePrepare(1, "", nullptr, 0, "", nullptr, 0, "", nullptr, 0, 0), 0);
 }
