@@ -119,13 +119,14 @@ std::unique_ptr<OutPort> OpenSynthesizer(bool jack) {
     fluid_settings_setstr(settings.get(), "synth.midi-bank-select", "gs");
     fluid_settings_setnum(settings.get(), "synth.chorus.level", 0.25);  // by itself it makes strings 14 dB louder
     Synth synth(new_fluid_synth(settings.get()));
-    if (!synth || !LoadSoundFont(settings.get(), synth.get())) {
-        std::puts("The software synthesizer is silent: no General MIDI sound font found");
-        return nullptr;
-    }
+    if (!synth) return nullptr;
     Driver driver = StartSound(settings.get(), synth.get(), jack);
     if (!driver) {
         std::puts("The software synthesizer is silent: no sound output found");
+        return nullptr;
+    }
+    if (!LoadSoundFont(settings.get(), synth.get())) {  // last, since it takes the longest
+        std::puts("The software synthesizer is silent: no General MIDI sound font found");
         return nullptr;
     }
     return std::make_unique<Synthesizer>(std::move(settings), std::move(synth), std::move(driver));
