@@ -77,20 +77,15 @@ void SetEdition(int32_t edition) {
 
 QString NotFound(const QString& file) { return file + " not found. This software should be installed again."; }
 
-/// The settings, or the defaults where there are none. A damaged file is kept beside the one that the end of the
-/// program will write.
+/// A damaged file is kept beside the one that the end of the program will write.
 void LoadSettings() {
     using namespace GlobalStuff;
     const QString file = fDocuments + CfgFileName;
     InitialStyleFolder = ListStylesFolder = fDocuments + "Styles/";
     InitialMidiFolder = ListFilesFolder = fDocuments + "MIDI files/";
-    if (!QFileInfo::exists(file)) {
-        LogLine(1, NotFound(file).toUtf8());
-        ReadPreferences();
-    } else if (!LoadConfiguration(file)) {
-        QFile::remove(file + ".damaged");
-        QFile::rename(file, file + ".damaged");
-    }
+    if (LoadConfiguration(file)) return;
+    QFile::remove(file + ".damaged");
+    QFile::rename(file, file + ".damaged");
 }
 
 void LoadLoops() {
@@ -140,6 +135,11 @@ bool App::Open(int32_t edition) {
     }
     FirstSessionInstall();
     OpenLog(fDocuments);
+    const QString configuration = fDocuments + CfgFileName;
+    if (!QFileInfo(configuration).isFile()) {
+        Tell(NotFound(configuration));
+        return false;
+    }
     InitKeyChords();
     Menus.ShowItems(0, edition);
     opened_ = Step("engine",
