@@ -5,6 +5,7 @@
 #include "shared/Engine.h"
 #include "shared/MainWindows.h"
 #include "shared/Program.h"
+#include "shared/SongsAndStyles.h"
 #include "shared/Transport.h"
 #include "shell/App.h"
 
@@ -15,6 +16,7 @@ void GlobalStuff::SetWindow(int32_t id) {
         if (CurrentWindow == 2 && id != 2)
             for (int32_t channel = 0; channel < 16; ++channel) Engine(SetChannelMute)(channel, 0);
         CurrentWindow = id;
+        if (id == 4 || id == 10) CurrentSeqId = 0;
         App::Instance().Menus.ShowItems(id, ProductCode);
         Engine(SetWindow)(id);
         if (id == 4 && Engine(IsPlaying)() == 0) Engine(SendControlData)();
