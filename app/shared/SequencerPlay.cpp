@@ -100,7 +100,8 @@ void CSequencerPlay::FollowEvents() {
     constexpr int32_t lowestPianoNote = 21;
     if (eventId_ < firstEvent || eventTicks_ > position_.ticks) return;
     SongChanges changes;
-    for (; eventId_ >= firstEvent && eventTicks_ <= position_.ticks; NextEvent()) {
+    int32_t patience = 10'000;  // a start in the middle of a large song is caught up with in several ticks
+    for (; eventId_ >= firstEvent && eventTicks_ <= position_.ticks && patience > 0; NextEvent(), --patience) {
         const int32_t channel = status_ & 15;
         const int32_t key = value1_ - lowestPianoNote;
         if (status_ >= 128 && status_ < 160 && channel == PianoChannel && key >= 0 && key < 88)
