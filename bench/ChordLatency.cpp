@@ -77,8 +77,7 @@ int32_t PortNamed(int32_t (*nameOf)(int32_t*, char*, int32_t), const char* wante
 
 int main(int count, char** arguments) {
     const int32_t chords = count > 1 ? std::atoi(arguments[1]) : 500;
-    JackSession server;
-    JackListener listener;
+    JackSession listener;
     JackKeyboard keyboard;
     ObjectsInit(1);
     const int32_t destination = PortNamed(MidiPortGetNameDest, "listener:midi");
@@ -97,7 +96,7 @@ int main(int count, char** arguments) {
             keyboard.Press(i % 2 ? std::array<uint8_t, 3>{41, 45, 48} : std::array<uint8_t, 3>{36, 40, 43});
         std::this_thread::sleep_for(std::chrono::milliseconds(60 + i * 7 % 90));
         for (size_t message = before; message < listener.Count(); ++message) {
-            const JackListener::Arrival& arrival = listener[message];
+            const JackSession::Arrival& arrival = listener[message];
             if (arrival.bytes[0] != padOn || arrival.time < pressed + settling / 2)
                 continue;  // a note of the old chord
             delays.push_back(arrival.time - pressed - settling);

@@ -50,8 +50,7 @@ int main(int count, char** arguments) {
             }
         });
 
-    JackSession server(96000, 32);  // cycles of a third of a millisecond
-    JackListener listener;
+    JackSession listener(96000, 32);  // cycles of a third of a millisecond
     ObjectsInit(1);
     MidiPortSetChannelDevice(0, Listener());
     SmfInit(0);

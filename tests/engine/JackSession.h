@@ -1,11 +1,11 @@
 #pragma once
 
-#include <fcntl.h>
 #include <jack/jack.h>
 #include <jack/midiport.h>
+#include <sched.h>
 #include <signal.h>
 #include <spawn.h>
-#include <sys/file.h>
+#include <sys/mount.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -13,96 +13,47 @@
 #include <cmath>
 #include <cstdlib>
 #include <ctime>
+#include <fstream>
 #include <string>
 #include <thread>
 #include <vector>
 
-/// A JACK server of its own without sound hardware, for as long as this lives. Clients of this process find it.
+/// A JACK server of its own without sound hardware, for as long as this lives, and a program on it, "listener", that
+/// writes down which MIDI reaches its port "midi", when, and how loud its sound input is. Clients of this process find
+/// the server.
 class JackSession {
-public:
-    /// A machine has room for eight servers, and remembers those that were killed until one of their name starts again:
-    /// so all tests share a few names.
-    explicit JackSession(int rate = 48000, int period = 256) : rate_(rate), period_(period) {
-        for (int tries = 0; tries < 300 && !server_; ++tries) {
-            if (!Start("zephseq-test-" + std::to_string(tries % 5)))
-                std::this_thread::sleep_for(std::chrono::milliseconds(100));
-        }
-    }
-    ~JackSession() {
-        End();
-        jack_client_close(client_);
-        close(lock_);
-    }
-
-    void End() {
-        if (!server_) return;
-        kill(server_, SIGTERM);
-        waitpid(server_, nullptr, 0);
-        server_ = 0;
-    }
-
-    /// Holds the server up, or lets it go on.
-    void Pause(bool pause) { kill(server_, pause ? SIGSTOP : SIGCONT); }
-
-private:
-    bool Start(const std::string& name) {
-        close(lock_);
-        lock_ = open(("/tmp/" + name).c_str(), O_CREAT | O_RDWR | O_CLOEXEC, 0666);
-        if (flock(lock_, LOCK_EX | LOCK_NB) != 0) return false;  // another test has it
-
-        // In sync no message gets lost on a busy machine; temporary: it ends with the last client, however that ends.
-        const std::string rate = std::to_string(rate_), period = std::to_string(period_);
-        const char* arguments[] = {"jackd", "--sync", "--temporary", "--name", name.c_str(),   "-d",
-                                   "dummy", "-r",     rate.c_str(),  "-p",     period.c_str(), nullptr};
-        posix_spawn_file_actions_t quiet;
-        posix_spawn_file_actions_init(&quiet);
-        for (const int output : {1, 2}) posix_spawn_file_actions_addopen(&quiet, output, "/dev/null", 1, 0);
-        if (posix_spawnp(&server_, "jackd", &quiet, nullptr, const_cast<char**>(arguments), environ) != 0) server_ = 0;
-        posix_spawn_file_actions_destroy(&quiet);
-
-        setenv("JACK_DEFAULT_SERVER", name.c_str(), 1);
-        jack_set_error_function([](const char*) {});
-        jack_set_info_function([](const char*) {});
-        while (server_ && waitpid(server_, nullptr, WNOHANG) == 0) {
-            std::this_thread::sleep_for(std::chrono::milliseconds(20));
-            client_ = jack_client_open("session", JackNoStartServer, nullptr);
-            if (client_) return true;
-        }
-        server_ = 0;
-        return false;
-    }
-
-    const int rate_, period_;
-    pid_t server_ = 0;
-    jack_client_t* client_ = nullptr;
-    int lock_ = -1;
-};
-
-/// A program beside the engine that writes down which MIDI reaches its port, when, and how loud its sound input is.
-class JackListener {
 public:
     struct Arrival {
         double time;  // milliseconds on the system's steady clock
         uint8_t bytes[3];
     };
 
-    JackListener() {
-        client_ = jack_client_open("listener", JackNoStartServer, nullptr);
-        if (!client_) return;
-        midi_ = jack_port_register(client_, "midi", JACK_DEFAULT_MIDI_TYPE, JackPortIsInput, 0);
-        sound_ = jack_port_register(client_, "sound", JACK_DEFAULT_AUDIO_TYPE, JackPortIsInput, 0);
-        jack_set_process_callback(
-            client_,
-            [](jack_nframes_t frames, void* self) {
-                static_cast<JackListener*>(self)->Process(frames);
-                return 0;
-            },
-            this);
-        jack_activate(client_);
+    explicit JackSession(int rate = 48000, int period = 256) {
+        static const bool separate = Separate();
+        if (separate && Start(std::to_string(rate), std::to_string(period))) Listen();
     }
-    ~JackListener() {
+
+    /// The client closes when it has noticed the server's end. JACK's library stops each client's own thread wherever
+    /// it is; in the middle of news about another client that would lock all others of this process up.
+    ~JackSession() {
+        End();
+        for (int tries = 0; client_ && !ended_ && tries < 1000; ++tries)
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
         if (client_) jack_client_close(client_);
     }
+
+    /// Whether a server could be started.
+    bool Runs() const { return server_ != 0; }
+
+    void End() {
+        if (!server_) return;
+        kill(server_, SIGKILL);
+        waitpid(server_, nullptr, 0);
+        server_ = 0;
+    }
+
+    /// Holds the server up, or lets it go on.
+    void Pause(bool pause) { kill(server_, pause ? SIGSTOP : SIGCONT); }
 
     void Forget() { count_ = 0; }
     size_t Count() const { return count_; }
@@ -118,6 +69,61 @@ public:
     float Loudest() const { return loudest_; }
 
 private:
+    /// Servers of one user damage each other's files in shared memory, so this process gets a place of its own for
+    /// them: as root at once, else with the rights that everybody has in a name space of his own.
+    static bool Separate() {
+        const auto write = [](const char* file, const std::string& text) { std::ofstream(file) << text; };
+        const auto itself = [](unsigned id) { return std::to_string(id) + ' ' + std::to_string(id) + " 1"; };
+        const unsigned user = getuid(), group = getgid();
+        if (unshare(CLONE_NEWNS) != 0) {
+            if (unshare(CLONE_NEWUSER | CLONE_NEWNS) != 0) return false;
+            write("/proc/self/uid_map", itself(user));
+            write("/proc/self/setgroups", "deny");
+            write("/proc/self/gid_map", itself(group));
+        }
+        const auto isOwn = [](const char* folder) {  // what is mounted there stays within this process
+            return mount("none", folder, nullptr, MS_REC | MS_PRIVATE, nullptr) == 0;
+        };
+        return (isOwn("/") || isOwn("/dev") || isOwn("/dev/shm")) &&
+               mount("none", "/dev/shm", "tmpfs", 0, nullptr) == 0;
+    }
+
+    bool Start(const std::string& rate, const std::string& period) {
+        // In sync no message gets lost on a busy machine; temporary: it ends with the last client, however that ends.
+        const char* arguments[] = {"jackd", "--sync",     "--temporary", "-d",           "dummy",
+                                   "-r",    rate.c_str(), "-p",          period.c_str(), nullptr};
+        posix_spawn_file_actions_t quiet;
+        posix_spawn_file_actions_init(&quiet);
+        for (const int output : {1, 2}) posix_spawn_file_actions_addopen(&quiet, output, "/dev/null", 1, 0);
+        if (posix_spawnp(&server_, "jackd", &quiet, nullptr, const_cast<char**>(arguments), environ) != 0) server_ = 0;
+        posix_spawn_file_actions_destroy(&quiet);
+
+        jack_set_error_function([](const char*) {});
+        jack_set_info_function([](const char*) {});
+        while (server_ && waitpid(server_, nullptr, WNOHANG) == 0) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(20));
+            client_ = jack_client_open("listener", JackNoStartServer, nullptr);
+            if (client_) return true;
+        }
+        server_ = 0;
+        return false;
+    }
+
+    void Listen() {
+        midi_ = jack_port_register(client_, "midi", JACK_DEFAULT_MIDI_TYPE, JackPortIsInput, 0);
+        sound_ = jack_port_register(client_, "sound", JACK_DEFAULT_AUDIO_TYPE, JackPortIsInput, 0);
+        jack_on_shutdown(
+            client_, [](void* self) { static_cast<JackSession*>(self)->ended_ = true; }, this);
+        jack_set_process_callback(
+            client_,
+            [](jack_nframes_t frames, void* self) {
+                static_cast<JackSession*>(self)->Process(frames);
+                return 0;
+            },
+            this);
+        jack_activate(client_);
+    }
+
     void Process(jack_nframes_t frames) {
         void* const buffer = jack_port_get_buffer(midi_, frames);
         timespec now{};
@@ -137,7 +143,9 @@ private:
             if (std::fabs(sound[i]) > loudest_) loudest_ = std::fabs(sound[i]);
     }
 
+    pid_t server_ = 0;
     jack_client_t* client_ = nullptr;
+    std::atomic<bool> ended_{false};
     jack_port_t *midi_ = nullptr, *sound_ = nullptr;
     std::vector<Arrival> arrivals_ = std::vector<Arrival>(100'000);
     std::atomic<size_t> count_{0};
