@@ -249,6 +249,7 @@ void Live::DisplayLiveWindow() {
         display.RightHand = QString::number(melody);
         display.Variety = QString("Variety: velocity=%1 pitch=%2 bass=%3").arg(velocity).arg(pitch).arg(bassVariety);
         surface_->SetDashboard(display);
+        browser_->FollowStyle(style ? OpenedStyleFile : QString());
 
         if (LyricsIsFullSize_ != (maximised == 1)) LyricsFullSize(maximised == 1);
         if (scroll != 0) ScrollLyrics(scroll);

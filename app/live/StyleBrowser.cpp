@@ -3,6 +3,7 @@
 #include <QPainter>
 #include <QStyledItemDelegate>
 #include <QTimer>
+#include <algorithm>
 
 #include "platform/Guarded.h"
 #include "platform/Look.h"
@@ -69,6 +70,18 @@ void StyleBrowser::Choose(int row) {
     }
     GlobalStuff::InitialStyleFolder = chosen.path;
     DisplayStyleList();
+}
+
+void StyleBrowser::FollowStyle(const QString& file) {
+    using Kind = FolderRow::Kind;
+    if (selected_ < 0) return;
+    const FolderRow& chosen = rows_.at(static_cast<size_t>(selected_));
+    if (chosen.kind != Kind::File || chosen.path == file) return;
+    const auto isPlayed = [&](const FolderRow& row) { return row.kind == Kind::File && row.path == file; };
+    const auto isShown = [](const FolderRow& row) { return row.kind == Kind::Shown; };
+    auto row = std::find_if(rows_.begin(), rows_.end(), isPlayed);
+    if (row == rows_.end()) row = std::find_if(rows_.begin(), rows_.end(), isShown);
+    Select(static_cast<int>(row - rows_.begin()));
 }
 
 void StyleBrowser::SetTextSize(int size) {

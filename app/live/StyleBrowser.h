@@ -16,6 +16,10 @@ public:
     /// Lists GlobalStuff::InitialStyleFolder; the devices when it is empty.
     void DisplayStyleList();
 
+    /// The band plays this style now, or a song when it is empty. The list must not show another one as chosen: a click
+    /// on it would do nothing.
+    void FollowStyle(const QString& file);
+
     void SetTextSize(int size);
 
     const std::vector<FolderRow>& Rows() const { return rows_; }

@@ -339,6 +339,11 @@ TEST_F(LiveWindow, PlaysTheStyleThatIsClicked) {
     click(first + 2);
     EXPECT_EQ(Boxes.Take(), "Style has been changed, do you want to save it?");
     EXPECT_EQ(OpenedStyleFile, File("Styles/Polka.sty"));
+
+    AssignPreset(43, 0, File("Styles/<< Waltz .sty"));  // then a click on Polka.sty must bring that back
+    Keys().ProcessKey(0, 43, 0);
+    QCoreApplication::processEvents();
+    EXPECT_EQ(list.ListIndex(), first);
 }
 
 TEST_F(LiveWindow, GoesFromFolderToFolder) {
