@@ -44,7 +44,6 @@ bool GiveStyle(const QString& file) {
     if (!GlobalStuff::LoadStyle(file, slot, -1, -1, file)) return false;
     GlobalStuff::CurrentStyleId = slot;
     GlobalStuff::OpenedStyleFile = file;
-    GlobalStuff::liveFileType = 0;
     return true;
 }
 

@@ -85,6 +85,7 @@ bool GlobalStuff::LoadStyle(const QString& file, int32_t& slot, int32_t seqSlot,
         const std::optional<QByteArray> data = ReadFile("style", file);
         if (!data) return;
         const bool anyFreeSlot = slot == -1;
+        const bool forBand = slot == -2;
         Engine(StyleLoad)(&slot, Bytes(*data), static_cast<int32_t>(data->size()), seqSlot, eventId,
                           name.toUtf8().constData());
         if (slot == -1) {
@@ -94,6 +95,7 @@ bool GlobalStuff::LoadStyle(const QString& file, int32_t& slot, int32_t seqSlot,
         }
         if (slot < 0) return;
         loaded = true;
+        if (forBand) liveFileType = 0;
         ClearClipboard(100 + slot);
         GiveTempoToSong(slot);
     });

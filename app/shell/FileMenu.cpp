@@ -66,8 +66,6 @@ const Command openStyleFile("FileOpenStyleFile", [] {
     if (liveFileType != 0) StopPlayingAndWait();  // a style plays on while another one is chosen
     if (!MayReplaceStyle(false)) return;
     OpenStyle();
-    liveFileType = 0;
-    ShowStyle();
 });
 
 const Command saveStyleFile("FileSaveStyleFile", [] {

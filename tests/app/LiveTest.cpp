@@ -284,6 +284,9 @@ TEST_F(LiveWindow, OpensTheSongOfAPreset) {
     EXPECT_EQ(Engine(IsPlaying)(), 1);
     EXPECT_EQ(Surface().Display().StyleName, "song.mid");
     EXPECT_EQ(Surface().Display().StyleName1, "Mid:");
+
+    Command::Find("FileOpenStyleFile")->Run();  // cancelled: the keys still belong to the song
+    EXPECT_EQ(liveFileType, 1);
 }
 
 TEST_F(LiveWindow, ShowsLyricsInTheWholeWindow) {
