@@ -29,10 +29,10 @@ bool ShowKeyMenu(int32_t key, LiveKeys& keys, Live& live) {
         item->setCheckable(dialog.type1 == action.type1 && !action.KeyLabel.isEmpty());
         item->setChecked(item->isCheckable());
     }
-    const QAction* cut = menu.addAction("Cut Action");
-    const QAction* paste = menu.addAction("Paste Action");
-    menu.actions()[7]->setEnabled(action.type1 != 0);
-    menu.actions()[8]->setEnabled(action.paste != 0);
+    QAction* const cut = menu.addAction("Cut Action");
+    QAction* const paste = menu.addAction("Paste Action");
+    cut->setEnabled(action.type1 != 0);
+    paste->setEnabled(action.paste != 0);
 
     const QAction* chosen = menu.exec(QCursor::pos());
     if (!chosen) return false;

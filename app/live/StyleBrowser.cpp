@@ -74,14 +74,11 @@ void StyleBrowser::Choose(int row) {
 
 void StyleBrowser::FollowStyle(const QString& file) {
     using Kind = FolderRow::Kind;
-    if (selected_ < 0) return;
-    const FolderRow& chosen = rows_.at(static_cast<size_t>(selected_));
-    if (chosen.kind != Kind::File || chosen.path == file) return;
+    if (selected_ >= 0 && rows_.at(static_cast<size_t>(selected_)).kind != Kind::File) return;
     const auto isPlayed = [&](const FolderRow& row) { return row.kind == Kind::File && row.path == file; };
-    const auto isShown = [](const FolderRow& row) { return row.kind == Kind::Shown; };
-    auto row = std::find_if(rows_.begin(), rows_.end(), isPlayed);
-    if (row == rows_.end()) row = std::find_if(rows_.begin(), rows_.end(), isShown);
-    Select(static_cast<int>(row - rows_.begin()));
+    const auto row = std::find_if(rows_.begin(), rows_.end(), isPlayed);
+    const int played = row == rows_.end() ? -1 : static_cast<int>(row - rows_.begin());
+    if (played != selected_) Select(played);
 }
 
 void StyleBrowser::SetTextSize(int size) {
