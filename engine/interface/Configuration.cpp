@@ -156,7 +156,7 @@ Configuration Collect(const CZephSeq& engine) {
     configuration.gmLsb = preferences.style.gmLsb;
     configuration.master = NumberedDevice(engine.port.Sources(), preferences.devices.master, 1);
     configuration.masterOpen = preferences.devices.masterOpen;
-    configuration.sources = {false, engine.port.OpenSources()};
+    configuration.sources = {engine.opensEverySource, engine.port.OpenSources()};
     configuration.liveControl = preferences.GetLiveControl();
     configuration.advanced = preferences.GetAdvanced();
     std::ranges::copy(preferences.live.bindings, configuration.bindings.begin());
@@ -185,6 +185,7 @@ void Apply(CZephSeq& engine, Configuration configuration) {
     std::array<std::string, 16> names;
     std::ranges::transform(configuration.channels, names.begin(), &Configuration::Device::name);
     engine.port.SetDestinations(names);
+    engine.opensEverySource = configuration.sources.all;
     if (configuration.sources.all) {
         configuration.sources.names = sources;
         std::erase_if(configuration.sources.names,
@@ -275,10 +276,7 @@ int32_t ConfigSavePrepare(int32_t windowId, const char* styleFolder, const uint8
         if (defaultFlag == 1) Apply(engine, {});
         Configuration configuration = Collect(engine);
         configuration.isDefault = defaultFlag == 1;
-        if (configuration.isDefault)
-            configuration.sources.all = true;
-        else
-            configuration.window = windowId;
+        if (!configuration.isDefault) configuration.window = windowId;
         configuration.styleFolder = Refer(styleFolder, styleFolderInfo, styleFolderInfoSize);
         configuration.midiFolder = Refer(midiFolder, midiFolderInfo, midiFolderInfoSize);
         configuration.styleFile = Refer(styleFile, styleFileInfo, styleFileInfoSize);

@@ -154,6 +154,7 @@ int32_t MidiPortGetMidiInOpen(int32_t source) {
 
 void MidiPortSetMidiInOpen(int32_t source, int32_t open) {
     Export("MidiPortSetMidiInOpen", [&](CZephSeq& engine) {
+        engine.opensEverySource = false;
         engine.port.SetOpen(source, open == 1);
         engine.input.EndKeys();  // whose note-offs may not come any more
     });

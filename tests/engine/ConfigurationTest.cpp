@@ -122,6 +122,23 @@ TEST_F(Configurations, OfTheDeliveredKindListensToAll) {
     EXPECT_EQ(Settings(), std::string(asNew) + "3 ");
 }
 
+TEST_F(Configurations, ListenToKeyboardsThatCameLaterUntilSomebodyChooses) {
+    ZephTestMidi(3, 0, 1);
+    ObjectsInit(1);
+    std::vector<uint8_t> image = Save("-", "-", "", 1);
+    for (const int32_t sources : {0, 1, 2}) {
+        ZephTestMidi(3, sources, 1);
+        ObjectsInit(1);
+        EXPECT_EQ(Load(image).result, 1);
+        for (int32_t source = 0; source < sources; ++source) EXPECT_EQ(MidiPortGetMidiInOpen(source), 1);
+        image = Save("-", "-", "");
+    }
+    MidiPortSetMidiInOpen(0, 0);
+    EXPECT_EQ(Load(Save("-", "-", "")).result, 1);
+    EXPECT_EQ(MidiPortGetMidiInOpen(0), 0);
+    EXPECT_EQ(MidiPortGetMidiInOpen(1), 1);
+}
+
 TEST_F(Configurations, FindsDevicesAgainByName) {
     Begin(1);
     Change();
