@@ -253,16 +253,19 @@ bool GlobalStuff::LoadConfiguration(const QString& file) {
         const std::optional<QByteArray> data = ReadFile("configuration", file);
         if (!data) return;
         Path styleFolder{}, midiFolder{}, style{};
+        int32_t isDefault = 0;
         ShowWaitPointer(true);  // until the MIDI devices are open
         const bool good = Engine(ConfigLoad)(
             reinterpret_cast<const uint8_t*>(data->constData()), static_cast<int32_t>(data->size()), &CurrentWindow,
             styleFolder.data(), styleFolder.size(), nullptr, nullptr, midiFolder.data(), midiFolder.size(), nullptr,
-            nullptr, style.data(), style.size(), nullptr, nullptr, fDocuments.toUtf8().constData(), nullptr);
+            nullptr, style.data(), style.size(), nullptr, nullptr, fDocuments.toUtf8().constData(), &isDefault);
         ShowWaitPointer(false);
         if (!good) return TellNotLoaded("configuration", file, "It is damaged or not a configuration of this program.");
         loaded = true;
         InitialStyleFolder = ListStylesFolder = styleFolder.data();
-        InitialMidiFolder = ListFilesFolder = midiFolder.data();
+        const QString delivered = fDocuments + "MIDI files/";
+        InitialMidiFolder = isDefault == 1 && QFileInfo(delivered).isDir() ? delivered : midiFolder.data();
+        ListFilesFolder = InitialMidiFolder;
         ReadSettings();
         ReadPreferences();
         LoadLastStyle(style.data());
