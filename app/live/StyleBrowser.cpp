@@ -50,7 +50,9 @@ void StyleBrowser::DisplayStyleList() {
         if (row.kind == FolderRow::Kind::Shown) shown = ListStyles_->count();
         ListStyles_->AddRowNoAction(row.text);
     }
-    Select(shown);
+    Select(-1);
+    FollowStyle(GlobalStuff::liveFileType == 0 ? GlobalStuff::OpenedStyleFile : QString());
+    if (selected_ < 0) Select(shown);
 }
 
 void StyleBrowser::Select(int row) {

@@ -347,6 +347,8 @@ TEST_F(LiveWindow, PlaysTheStyleThatIsClicked) {
     Keys().ProcessKey(0, 43, 0);
     QCoreApplication::processEvents();
     EXPECT_EQ(list.ListIndex(), first);
+    Find<StyleBrowser>().DisplayStyleList();
+    EXPECT_EQ(list.ListIndex(), first);
 }
 
 TEST_F(LiveWindow, GoesFromFolderToFolder) {
