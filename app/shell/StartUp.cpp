@@ -77,15 +77,20 @@ void SetEdition(int32_t edition) {
 
 QString NotFound(const QString& file) { return file + " not found. This software should be installed again."; }
 
-/// A damaged file is kept beside the one that the end of the program will write.
-void LoadSettings() {
+/// The user's settings, or those of the delivery when there are none that can be read. A damaged file is kept beside
+/// the one that the end of the program will write.
+bool LoadSettings() {
     using namespace GlobalStuff;
     const QString file = fDocuments + CfgFileName;
-    InitialStyleFolder = ListStylesFolder = fDocuments + "Styles/";
-    InitialMidiFolder = ListFilesFolder = fDocuments + "MIDI files/";
-    if (LoadConfiguration(file)) return;
-    QFile::remove(file + ".damaged");
-    QFile::rename(file, file + ".damaged");
+    if (QFileInfo::exists(file)) {
+        if (LoadConfiguration(file)) return true;
+        QFile::remove(file + ".damaged");
+        QFile::rename(file, file + ".damaged");
+    }
+    const QString delivered = fStartFolder + "Files/" + CfgFileName;
+    if (QFileInfo::exists(delivered)) return LoadConfiguration(delivered);
+    Tell(NotFound(file));
+    return false;
 }
 
 void LoadLoops() {
@@ -135,11 +140,6 @@ bool App::Open(int32_t edition) {
     }
     FirstSessionInstall();
     OpenLog(fDocuments);
-    const QString configuration = fDocuments + CfgFileName;
-    if (!QFileInfo(configuration).isFile()) {
-        Tell(NotFound(configuration));
-        return false;
-    }
     InitKeyChords();
     Menus.ShowItems(0, edition);
     opened_ = Step("engine",
@@ -148,7 +148,7 @@ bool App::Open(int32_t edition) {
                        Engine(SmfInit)(0);
                        Engine(SmfInit)(99);
                    }) &&
-              Step("settings", LoadSettings) &&
+              LoadSettings() &&
               Step("instrument names",
                    [] {
                        const QString names = fDocuments + InsFileName;

@@ -11,12 +11,16 @@
 #include <QTest>
 #include <QTimer>
 
+#include "Messages.h"
 #include "ZephTest.h"
 #include "shared/Command.h"
 #include "shared/Engine.h"
+#include "shared/Files.h"
 #include "shared/Log.h"
 #include "shared/MainWindows.h"
 #include "shared/Program.h"
+#include "shared/Settings.h"
+#include "shared/SongsAndStyles.h"
 #include "shell/App.h"
 
 using namespace GlobalStuff;
@@ -36,6 +40,14 @@ struct TestWindow : MainWindow, OneWindow<TestWindow> {
 
 /// Closed windows are gone before the next test.
 struct MainWindows : testing::Test {
+    /// Ends the program that App::Open has started.
+    static void Quit() {
+        QTimer::singleShot(0, qApp, [] { Command::Find("FileQuit")->Run(); });
+        EXPECT_EQ(App::exec(), 0);
+        App::Instance().Close();
+        bClosing = false;
+    }
+
     MainWindows() { Engine(ZephTestMidi)(1, 1, 0); }
     void TearDown() override {
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
@@ -183,21 +195,30 @@ TEST_F(MainWindows, ReleaseTheirKeysWhenSomebodyTypesOrAnotherWindowComes) {
 }
 
 TEST_F(MainWindows, OneOpensInEveryEditionAndEndsWithTheProgram) {
-    QTimer confirm;  // the loop library is missing
-    confirm.callOnTimeout([] {
-        if (QWidget* message = QApplication::activeModalWidget()) message->close();
-    });
-    confirm.start(1);
-    App& app = App::Instance();
     for (const int32_t edition : {1, 2, 3, 4}) {
-        ASSERT_TRUE(app.Open(edition));
+        ASSERT_TRUE(App::Instance().Open(edition));
         EXPECT_EQ(windowsOpenCount, 1);
-        QTimer::singleShot(0, &app, [] { Command::Find("FileQuit")->Run(); });
-        EXPECT_EQ(App::exec(), 0);
+        Quit();
         EXPECT_EQ(windowsOpenCount, 0);
-        app.Close();
-        bClosing = false;
     }
+}
+
+TEST_F(MainWindows, OpenWithTheDeliveredSettingsWhenTheUsersAreDamaged) {
+    ASSERT_TRUE(App::Instance().Open(1));
+    Quit();
+    const QString settings = fDocuments + CfgFileName;
+    ASSERT_TRUE(WriteFile("", settings, "damaged"));
+    OpenedStyleFile.clear();
+    ctrlDefault7 = 0;
+
+    Messages boxes;
+    ASSERT_TRUE(App::Instance().Open(1));
+    EXPECT_EQ(boxes.Take().section('\n', 0, 0), "Unable to load configuration " + settings);
+    EXPECT_EQ(OpenedStyleFile, fDocuments + "Styles/Country.sty");
+    EXPECT_EQ(ctrlDefault7, 100);
+    Quit();
+    EXPECT_EQ(ReadFile("", settings + ".damaged"), QByteArray("damaged"));
+    EXPECT_NE(ReadFile("", settings), QByteArray("damaged"));
 }
 
 TEST_F(MainWindows, StayWhenAChangedSongIsNotToBeLost) {
