@@ -114,7 +114,7 @@ QString GlobalStuff::InstrumentName(int32_t msb, int32_t lsb, int32_t program) {
     QString name;
     QString fallback;
     for (const CPatch& patch : InsPatches) {
-        if (patch.PatchNr != program) continue;
+        if (patch.PatchNr != program || patch.BankNr < 0) continue;
         if (patch.BankNr == asked)
             name = patch.PatchName;
         else if (patch.BankNr == GmBank)

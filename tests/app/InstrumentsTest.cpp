@@ -90,7 +90,11 @@ TEST_F(Instruments, StayWhenAFileIsNoGood) {
 }
 
 TEST_F(Instruments, AreNamed) {
-    InsPatches = {{"P0", 0, 0, false, 0}, {"Q0", 129, 0, true, 1}, {"", 129, 1, false, 1}, {"P1", 0, 1, false, 0}};
+    InsPatches = {{"P0", 0, 0, false, 0},
+                  {"Q0", 129, 0, true, 1},
+                  {"", 129, 1, false, 1},
+                  {"P1", 0, 1, false, 0},
+                  {"Lost", -1, 0, true, 2}};
     EXPECT_EQ(InstrumentName(1, 1, 0), "Q0");
     EXPECT_EQ(InstrumentName(2, 0, 0), "P0");
     EXPECT_EQ(InstrumentName(-1, 5, 0), "P0");
