@@ -72,10 +72,14 @@ bool GlobalStuff::WriteFile(const QString& kind, const QString& path, const QByt
         if (file.error() != QFileDevice::NoError) reason = file.errorString();
         if (file.commit()) return true;
     }
-    Tell("Unable to save " + kind + ' ' + path + "\n\n" + (reason.isEmpty() ? file.errorString() : reason));
+    TellNotSaved(kind, path, reason.isEmpty() ? file.errorString() : reason);
     return false;
 }
 
 void GlobalStuff::TellNotLoaded(const QString& kind, const QString& path, const QString& reason) {
     Tell("Unable to load " + kind + ' ' + path + "\n\n" + reason);
+}
+
+void GlobalStuff::TellNotSaved(const QString& kind, const QString& path, const QString& reason) {
+    Tell("Unable to save " + kind + ' ' + path + "\n\n" + reason);
 }

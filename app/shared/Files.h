@@ -24,7 +24,8 @@ std::optional<QByteArray> ReadFile(const QString& kind, const QString& file);
 /// The file changes at once or not at all: an old one stays until the new one is on the disk.
 bool WriteFile(const QString& kind, const QString& file, const QByteArray& data);
 
-/// For a file that was read but makes no sense.
+/// For a file that was read but makes no sense, and for one that could not be built.
 void TellNotLoaded(const QString& kind, const QString& file, const QString& reason);
+void TellNotSaved(const QString& kind, const QString& file, const QString& reason);
 
 }  // namespace GlobalStuff

@@ -227,6 +227,7 @@ bool Save(const QString& file, const QString& styleFolder, const QString& midiFo
         QByteArray data(Engine(ConfigSavePrepare)(CurrentWindow, styleFolder.toUtf8(), nullptr, 0, midiFolder.toUtf8(),
                                                   nullptr, 0, style.toUtf8(), nullptr, 0, asDelivered),
                         '\0');
+        if (data.isEmpty()) return TellNotSaved("configuration", file, "It could not be built.");
         Engine(GetBuffer)(reinterpret_cast<uint8_t*>(data.data()), static_cast<int32_t>(data.size()));
         saved = WriteFile("configuration", file, data);
     });

@@ -26,6 +26,10 @@ const uint8_t* Bytes(const QByteArray& data) { return reinterpret_cast<const uin
 template <class Prepare, class GetBuffer>
 bool Save(const QString& kind, const QString& file, int32_t slot, int32_t seqId, Prepare prepare, GetBuffer getBuffer) {
     QByteArray data(prepare(slot, QFileInfo(file).fileName().toUtf8().constData()), '\0');
+    if (data.isEmpty()) {
+        GlobalStuff::TellNotSaved(kind, file, "It could not be built.");
+        return false;
+    }
     getBuffer(slot, reinterpret_cast<uint8_t*>(data.data()), static_cast<int32_t>(data.size()));
     if (GlobalStuff::WriteFile(kind, file, data)) return true;
     Engine(SmfSetDirty)(seqId);

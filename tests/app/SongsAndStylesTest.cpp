@@ -62,6 +62,7 @@ TEST_F(SongsAndStyles, NothingIsLostWhenAFileIsNoGood) {
     MakeSong(0, "new");
     EXPECT_FALSE(SaveMidiFile(File("gone/a.mid"), 0));
     EXPECT_EQ(Engine(SmfIsDirty)(0), 1);
+    EXPECT_FALSE(SaveMidiFile(File("a.mid"), 42)) << "there is no song";
 
     OpenedMidiFile = File("a.mid");
     ASSERT_TRUE(
@@ -72,6 +73,7 @@ TEST_F(SongsAndStyles, NothingIsLostWhenAFileIsNoGood) {
     EXPECT_TRUE(Boxes.Take().contains("Unable to load MIDI file " + File("format2.mid")));
     EXPECT_EQ(Lyric(0), "new");
     EXPECT_EQ(OpenedMidiFile, File("a.mid"));
+    EXPECT_TRUE(LoadMidiFile(File("a.mid"), 98));
 
     const QString style = MakeStyle("Pop.sty", 96);
     int32_t slot = 0;
