@@ -2,7 +2,6 @@
 #include "shared/Channels.h"
 #include "shared/Engine.h"
 #include "shared/MainWindows.h"
-#include "shared/Program.h"
 #include "shared/Settings.h"
 #include "shared/SongsAndStyles.h"
 #include "shared/Transport.h"
@@ -80,7 +79,6 @@ void CSequencerPlay::Tick() {
 }
 
 void CSequencerPlay::Begin() {
-    if (bClosing) return;
     bSequencerPlaying = true;
     position_ = {};
     RewindEvents();
