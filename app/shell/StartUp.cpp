@@ -106,7 +106,10 @@ bool FindFolders() {
     const QString documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
     GlobalStuff::fDocuments = documents + '/' + GlobalStuff::ProductName + '/';
     GlobalStuff::fStartFolder = QCoreApplication::applicationDirPath() + "/resources/";
-    return !documents.isEmpty() && QDir().mkpath(GlobalStuff::fDocuments);
+    if (!documents.isEmpty() && QDir().mkpath(GlobalStuff::fDocuments)) return true;
+    Tell(documents.isEmpty() ? "There is no User Documents folder"
+                             : "Unable to create the folder " + GlobalStuff::fDocuments);
+    return false;
 }
 
 /// The edition's own window, or the one that was in front when the program ended; the live window when there is none.
@@ -134,10 +137,7 @@ bool App::Open(int32_t edition) {
         Tell("The engine libzephseq was not found. This software should be installed again.");
         return false;
     }
-    if (!FindFolders()) {
-        Tell("There is no User Documents folder");
-        return false;
-    }
+    if (!FindFolders()) return false;
     FirstSessionInstall();
     OpenLog(fDocuments);
     InitKeyChords();
