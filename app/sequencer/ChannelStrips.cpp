@@ -328,7 +328,8 @@ void SeqView::mouseReleaseEvent(QMouseEvent* event) {
     Guarded("SeqView.MouseUp", [&] {
         const std::optional<CSeqElement> element = std::exchange(ElementMouseDown, std::nullopt);
         const bool clicked = element && element == GetElement(event->position().toPoint());
-        if (clicked && event->button() == Qt::LeftButton && element->type == SeqElementType::Instrument)
+        if (!clicked || element->channel < 0) return;
+        if (event->button() == Qt::LeftButton && element->type == SeqElementType::Instrument)
             ChooseInstrument(element->channel);
     });
 }

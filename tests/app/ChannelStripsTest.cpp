@@ -8,6 +8,7 @@
 #include "sequencer/ChannelStrips.h"
 #include "shared/Channels.h"
 #include "shared/Instruments.h"
+#include "shared/Log.h"
 #include "shared/MainWindows.h"
 #include "shared/Settings.h"
 #include "shared/SongsAndStyles.h"
@@ -247,6 +248,10 @@ TEST_F(ChannelStrips, ASoundIsChosenByName) {
     EXPECT_EQ(Sent(), "b1 00 00, b1 20 00, c1 08");
     EXPECT_EQ(choose(9, "General MIDI", "Celesta"), "General MIDI: ");
     EXPECT_EQ(Sent(), "c9 08") << "bank 0 may end the drums";
+
+    const int32_t failures = ErrorCount;
+    Click(-1, Instrument);
+    EXPECT_EQ(ErrorCount, failures) << "a heading is no channel";
 }
 
 TEST_F(ChannelStrips, TellWhatACellIsAndDoes) {
