@@ -109,7 +109,7 @@ std::vector<Setting> Settings() {
         Colour{KaraokeColorLyrics},
         Colour{KaraokeColorChords},
         Colour{KaraokeColorSung},
-        Number{KaraokeSongDelay, 0},
+        Number{KaraokeSongDelay, -1},
         Number{KaraokeLyricsType, 0, 1},
         Number{KaraokeLinefeedType, 0, 4},
         Number{KaraokeNewVerseType, 0, 2},

@@ -39,7 +39,7 @@ inline QColor KaraokeColorSung{255, 68, 68};
 inline QColor KaraokeColorBackground{208, 208, 208};
 inline int32_t KaraokeWallpaper = 1;  // 0 none, 1 to 8 a picture
 inline QString KaraokePictureFileName;
-inline int32_t KaraokeSongDelay = 0;  // between two songs of a playlist
+inline int32_t KaraokeSongDelay = 0;  // seconds between two songs of a playlist; -1: it stops after each
 inline QString InitialPlaylist;
 inline bool bPauseDrumloop = true;  // drums go on in a pause
 

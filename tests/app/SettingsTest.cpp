@@ -52,7 +52,7 @@ TEST_F(Settings, HaveFixedPlaces) {
     SaveFontSize = 40;
     KaraokeMode = 2;
     KaraokeColorSung = QColor(1, 2, 3);
-    KaraokeSongDelay = 7;
+    KaraokeSongDelay = -1;
     SaveUnicode = false;
     KaraokeWallpaper = 8;
     KaraokeColorBackground = QColor(4, 5, 6);
@@ -68,7 +68,7 @@ TEST_F(Settings, HaveFixedPlaces) {
     ASSERT_TRUE(LoadConfiguration(File("a.cfg")));
 
     const std::pair<int32_t, int32_t> numbers[] = {{3, 50},  {203, 87}, {204, -20}, {235, 545}, {236, 40},
-                                                   {237, 2}, {250, 3},  {251, 7},   {255, 0},   {256, 8},
+                                                   {237, 2}, {250, 3},  {251, -1},  {255, 0},   {256, 8},
                                                    {258, 4}, {261, 13}, {263, 60},  {265, 1},   {266, -99999}};
     for (const auto& [position, value] : numbers) EXPECT_EQ(NumberAt(position), value) << position;
     EXPECT_EQ(TextAt(0), "Née");
@@ -83,6 +83,7 @@ TEST_F(Settings, HaveFixedPlaces) {
     EXPECT_EQ(KaraokeFontName, "Née");
     EXPECT_FALSE(Unicode);
     EXPECT_EQ(KaraokeColorSung, QColor(1, 2, 3));
+    EXPECT_EQ(KaraokeSongDelay, -1);
     EXPECT_TRUE(bStyleList);
     EXPECT_EQ(VstName[3], "last");
 }
