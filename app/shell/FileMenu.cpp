@@ -32,10 +32,6 @@ const Command saveMidiFile("FileSaveMidiFile", [] {
 
 const Command saveMidiFileAs("FileSaveMidiFileAs", [] { SaveFileAs(1); });
 
-void ShowStyle() {
-    MainWindow::ForEach("MainWindow.ShowStyle", [](MainWindow& window) { window.ShowStyle(); });
-}
-
 /// What the first events of a style have to be, in this order, for other instruments to accept it.
 void WriteStyleHead(int32_t slot) {
     const struct {
@@ -54,18 +50,16 @@ void WriteStyleHead(int32_t slot) {
 const Command newStyleFile("FileNewStyleFile", [] {
     StopPlayingAndWait();
     if (!MayReplaceStyle(false)) return;
-    Engine(SmfInit)(CurrentStyleId + 100);
+    InitStyle();
     WriteStyleHead(CurrentStyleId + 100);
     Engine(StylePartAdd)(CurrentStyleId, "Main A", 2, 0, false, false);
-    OpenedStyleFile.clear();
     liveFileType = 0;
-    ShowStyle();
+    MainWindow::ForEach("MainWindow.ShowStyle", [](MainWindow& window) { window.ShowStyle(); });
 });
 
 const Command openStyleFile("FileOpenStyleFile", [] {
     if (liveFileType != 0) StopPlayingAndWait();  // a style plays on while another one is chosen
-    if (!MayReplaceStyle(false)) return;
-    OpenStyle();
+    if (MayReplaceStyle(false)) OpenStyle();
 });
 
 const Command saveStyleFile("FileSaveStyleFile", [] {
