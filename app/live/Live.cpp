@@ -183,9 +183,7 @@ bool Live::eventFilter(QObject* receiver, QEvent* event) {
 
 bool Live::PlayStyle(const QString& file) {
     if (GlobalStuff::liveFileType != 0) GlobalStuff::StopPlayingAndWait();
-    if (!GlobalStuff::MayReplaceStyle(false) || !GiveStyle(file)) return false;
-    DisplayLiveWindow();
-    return true;
+    return GlobalStuff::MayReplaceStyle(false) && GlobalStuff::UseStyle(file);
 }
 
 void Live::Record(bool on) {

@@ -29,6 +29,7 @@ public:
     void Activate(bool back) override;
     void Deactivate(OrderedWindow* next) override;
     void KeyChanged(int32_t key, bool down) override;
+    void ShowStyle() override { DisplayLiveWindow(); }
     void FollowSong(const SongPosition& position) override;
     void SongEnded() override;
 

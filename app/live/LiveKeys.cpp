@@ -39,14 +39,6 @@ void PlaySong(const QString& file) {
 
 }  // namespace
 
-bool GiveStyle(const QString& file) {
-    int32_t slot = -2;
-    if (!GlobalStuff::LoadStyle(file, slot, -1, -1, file)) return false;
-    GlobalStuff::CurrentStyleId = slot;
-    GlobalStuff::OpenedStyleFile = file;
-    return true;
-}
-
 void LiveKeys::ProcessKey(int32_t source, int32_t key, int32_t release) {
     Guarded("Live.ProcessKey", [&] {
         if (release) {
@@ -95,7 +87,7 @@ void LiveKeys::OpenPreset(int32_t source, int32_t key, int32_t type, const QStri
     Press(source, key);
     autoReturn_ = false;
     if (style)
-        GiveStyle(file);
+        UseStyle(file);
     else
         PlaySong(file);
     emit LabelsChanged();

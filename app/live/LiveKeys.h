@@ -5,9 +5,6 @@
 
 #include "platform/Controls.h"
 
-/// Gives the band a style, which it plays from the next bar on. False: it keeps the one it has.
-bool GiveStyle(const QString& file);
-
 /// Plays the keys of the live window: the engine does what a key is for, and this opens the file that a preset names.
 class LiveKeys final : public QObject {
     Q_OBJECT

@@ -31,11 +31,7 @@ bool OpenLiveStyle(int32_t slot) {
         GlobalStuff::AskFileToOpen("Select a style file", FileTypes::StyleFiles, GlobalStuff::InitialStyleFolder);
     if (file.isEmpty()) return false;
     GlobalStuff::InitialStyleFolder = GlobalStuff::FolderPath(file);
-    if (!GlobalStuff::LoadStyle(file, slot, -1, -1, file)) return false;
-    GlobalStuff::OpenedStyleFile = file;
-    GlobalStuff::CurrentStyleId = slot;
-    ShowStyle();
-    return true;
+    return GlobalStuff::UseStyle(file, slot);
 }
 
 /// Suggests the open file or, without one, a new name in the folder used last. Remembers the folder chosen.

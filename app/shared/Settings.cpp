@@ -209,13 +209,7 @@ void ReadSettings() {
 
 void LoadLastStyle(const QString& file) {
     if (ProductCode != 1 || file.isEmpty()) return;
-    int32_t slot = 0;
-    if (LoadStyle(file, slot, -1, -1, file)) {
-        OpenedStyleFile = file;
-        CurrentStyleId = slot;
-    } else if (!QFileInfo::exists(file)) {
-        InitialStyleFolder.clear();
-    }
+    if (!UseStyle(file, 0) && !QFileInfo::exists(file)) InitialStyleFolder.clear();
 }
 
 bool Save(const QString& file, const QString& styleFolder, const QString& midiFolder, const QString& style,

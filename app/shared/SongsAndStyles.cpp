@@ -89,7 +89,6 @@ bool GlobalStuff::LoadStyle(const QString& file, int32_t& slot, int32_t seqSlot,
         const std::optional<QByteArray> data = ReadFile("style", file);
         if (!data) return;
         const bool anyFreeSlot = slot == -1;
-        const bool forBand = slot == -2;
         Engine(StyleLoad)(&slot, Bytes(*data), static_cast<int32_t>(data->size()), seqSlot, eventId,
                           name.toUtf8().constData());
         if (slot == -1) {
@@ -99,7 +98,6 @@ bool GlobalStuff::LoadStyle(const QString& file, int32_t& slot, int32_t seqSlot,
         }
         if (slot < 0) return;
         loaded = true;
-        if (forBand) liveFileType = 0;
         ClearClipboard(100 + slot);
         GiveTempoToSong(slot);
     });
@@ -112,6 +110,15 @@ bool GlobalStuff::SaveStyleFile(const QString& file, int32_t slot) {
         saved = Save("style", file, slot, 100 + slot, Engine(StyleSavePrepare), Engine(StyleSaveGetBuffer));
     });
     return saved;
+}
+
+bool GlobalStuff::UseStyle(const QString& file, int32_t slot) {
+    if (!LoadStyle(file, slot, -1, -1, file)) return false;
+    OpenedStyleFile = file;
+    CurrentStyleId = slot;
+    liveFileType = 0;
+    MainWindow::ForEach("Global.UseStyle", [](MainWindow& window) { window.ShowStyle(); });
+    return true;
 }
 
 void GlobalStuff::LoadSequenceStyles(int32_t seqSlot) {

@@ -39,6 +39,10 @@ bool SaveMidiFile(const QString& file, int32_t slot);
 bool LoadStyle(const QString& file, int32_t& slot, int32_t seqSlot, int32_t eventId, const QString& name);
 bool SaveStyleFile(const QString& file, int32_t slot);
 
+/// Makes a file's style the current one, in live slot 0 or the one that doesn't play; the band plays it from the next
+/// bar on. False: it keeps the one it has.
+bool UseStyle(const QString& file, int32_t slot = -2);
+
 /// Loads the styles that a song names.
 void LoadSequenceStyles(int32_t seqSlot);
 

@@ -189,7 +189,7 @@ TEST_F(LiveWindow, FollowsTheEngine) {
 
 TEST_F(LiveWindow, DarkensItsLampsForAnotherWindow) {
     MakeStyle("Polka.sty");
-    ASSERT_TRUE(GiveStyle(File("Styles/Polka.sty")));
+    ASSERT_TRUE(UseStyle(File("Styles/Polka.sty")));
     Engine(LiveSetChord)(0, 0, -1);
     ASSERT_TRUE(QTest::qWaitFor([] { return Surface().Beat() > 0; }, 30000));
     GlobalStuff::SetWindow(1);
@@ -398,7 +398,7 @@ TEST_F(LiveWindow, TurnsThePagesOfTheLyrics) {
 
 TEST_F(LiveWindow, RecordsAndSaves) {
     MakeStyle("Polka.sty");
-    ASSERT_TRUE(GiveStyle(File("Styles/Polka.sty")));
+    ASSERT_TRUE(UseStyle(File("Styles/Polka.sty")));
     Engine(SetVoiceName)(0, "Piano 1/2");
     Engine(SetVoice)(0);
     Find<CCheckBox>().click();
