@@ -1,3 +1,5 @@
+#include <bitset>
+
 #include "platform/Guarded.h"
 #include "shared/Channels.h"
 #include "shared/Engine.h"
@@ -52,11 +54,12 @@ private:
     void Follow();
     void End();
 
-    void FollowEvents();
+    void FollowEvents(bool repeats);
     void RewindEvents();
     void NextEvent();
 
     SongPosition position_;
+    std::bitset<88> keysDown_;  // of the piano
 
     // The next event of the song that has not been reached
     int32_t eventId_ = 0;
@@ -81,6 +84,7 @@ void CSequencerPlay::Tick() {
 void CSequencerPlay::Begin() {
     bSequencerPlaying = true;
     position_ = {};
+    keysDown_ = {};
     RewindEvents();
 }
 
@@ -93,17 +97,19 @@ void CSequencerPlay::NextEvent() {
     Engine(SmfGetNextEvent)(CurrentSeqId, &eventId_, &eventTicks_, &status_, &value1_, &value2_, nullptr);
 }
 
-void CSequencerPlay::FollowEvents() {
+void CSequencerPlay::FollowEvents(bool repeats) {
     constexpr int32_t firstEvent = 100;
     constexpr int32_t lowestPianoNote = 21;
-    if (eventId_ < firstEvent || eventTicks_ > position_.ticks) return;
+    if (!repeats && (eventId_ < firstEvent || eventTicks_ > position_.ticks)) return;
     SongChanges changes;
+    for (int32_t key = 0; repeats && key < 88; ++key)  // what sounded at the end is over
+        if (keysDown_.test(key)) changes.pianoKeys[key] = false;
     int32_t patience = 10'000;  // a start in the middle of a large song is caught up with in several ticks
     for (; eventId_ >= firstEvent && eventTicks_ <= position_.ticks && patience > 0; NextEvent(), --patience) {
         const int32_t channel = status_ & 15;
         const int32_t key = value1_ - lowestPianoNote;
         if (status_ >= 128 && status_ < 160 && channel == PianoChannel && key >= 0 && key < 88)
-            changes.pianoKeys[key] = status_ >= 144 && value2_ > 0;
+            keysDown_[key] = changes.pianoKeys[key] = status_ >= 144 && value2_ > 0;
         else if (status_ >= 176 && status_ < 192)
             Reach(eventId_, channel, value1_, changes);
         else if (status_ >= 192 && status_ < 208)
@@ -122,8 +128,9 @@ void CSequencerPlay::Follow() {
     position_.beat = position_.time.section(':', 1).toInt();
     position_.newBar = position_.bar != last.bar;
     position_.newBeat = position_.time != last.time;
-    if (position_.ticks < last.ticks) RewindEvents();  // the song repeats
-    if (OpenWindowSequencer) FollowEvents();
+    const bool repeats = position_.ticks < last.ticks;
+    if (repeats) RewindEvents();
+    if (OpenWindowSequencer) FollowEvents(repeats);
     MainWindow::ForEach("CSequencerPlay.Follow", [this](MainWindow& window) { window.FollowSong(position_); });
 }
 

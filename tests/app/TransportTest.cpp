@@ -67,6 +67,19 @@ TEST_F(Transport, ViewsFollowASongToItsEnd) {
     EXPECT_EQ(playbar, 0);
 }
 
+TEST_F(Transport, ARepeatedBarEndsTheNotesThatCrossItsEnd) {
+    View view;
+    Engine(SmfInit)(0);
+    Engine(SmfAddEventNoPointer)(0, 960, 144, 60, 100, 0, "");
+    Engine(SmfAddEventNoPointer)(0, 2400, 128, 60, 0, 0, "");
+    Engine(SmfPlay)(0, 1, 1, 1, 0, 0, 0);
+    SequencerPlay.Enabled = true;
+    view.told.clear();
+    Play(3300);
+    EXPECT_EQ(view.told, "1:01 1:02 +39 1:03 1:04 -39 1:01 1:02 +39 1:03 ");
+    StopPlayingAndWait();
+}
+
 TEST_F(Transport, APlayButtonPlaysAndStops) {
     View view;
     WriteSong();
