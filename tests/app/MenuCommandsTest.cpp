@@ -1,5 +1,6 @@
 #include "WithEngine.h"
 #include "shared/Command.h"
+#include "shared/MainWindows.h"
 #include "shared/SongsAndStyles.h"
 
 using namespace GlobalStuff;
@@ -7,7 +8,9 @@ using namespace GlobalStuff;
 namespace {
 
 struct MenuCommands : WithEngine {
+    MenuCommands() { CurrentWindow = 1; }
     ~MenuCommands() override {
+        CurrentWindow = 0;
         for (QString* path : {&OpenedMidiFile, &OpenedStyleFile, &PrevStyleFile, &InitialMidiFolder}) path->clear();
     }
 
