@@ -221,7 +221,8 @@ TEST_F(Mirandol, KeepsVolumesWhereTheyWereSet) {
     MirandolSetArrangementChannel(0, 0, 0, 33, 0);
     TakeSent();
     MirandolPlayStart();
-    EXPECT_EQ(Sent(), "b0 00 00, b0 20 00, c0 21, b0 07 50, b0 07 21, ") << "starting doesn't undo it";
+    Wait(0);
+    EXPECT_EQ(Sent(), "b0 00 00, b0 20 00, c0 21, b0 07 50, b0 07 21, 90 24 5a, ") << "starting doesn't undo it";
     MirandolSetArrangementChannel(0, 0, 0, 44, 1);
     EXPECT_EQ(Loops(), "A 9 0 0 0 127, A 3 5 8 0 127, B 10 33 0 0 44, ");
     EXPECT_EQ(TextOf(SmfGetUndoDescription, 96), "Edit Controller Channel 11");
@@ -278,10 +279,11 @@ TEST_F(Mirandol, LetsGeneratorsFollowTheChord) {
     MirandolActivateMidiLoop(2, 100000);
     Arrange("|C,D,C7|");
     MirandolPlayStart();
+    Wait(0);
     TakeSent();
     int64_t start = Clock::Now() / 1000;
     Wait(1990);
-    EXPECT_EQ(Sent(start), "0: 92 24 46, 1000: 82 24 00, 1000: 92 26 46, 1500: 82 26 00, 1500: 92 24 46, ");
+    EXPECT_EQ(Sent(start), "1000: 82 24 00, 1000: 92 26 46, 1500: 82 26 00, 1500: 92 24 46, ");
 }
 
 TEST_F(Mirandol, ComposesSongs) {
