@@ -261,7 +261,8 @@ void SeqView::mousePressEvent(QMouseEvent* event) {
     Guarded("SeqView.MouseDown", [&] {
         NumberField::EndEdit();
         ElementMouseDown = IsCurrent() ? GetElement(press_.Start()) : std::nullopt;
-        if (!ElementMouseDown || ElementMouseDown->channel < 0) return;
+        if (ElementMouseDown && ElementMouseDown->channel < 0) ElementMouseDown.reset();  // a caption
+        if (!ElementMouseDown) return;
         if (event->button() == Qt::LeftButton) Press(*ElementMouseDown);
         if (event->button() == Qt::RightButton) Clear(*ElementMouseDown);
     });

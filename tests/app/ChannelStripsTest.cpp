@@ -261,6 +261,7 @@ TEST_F(ChannelStrips, TellWhatACellIsAndDoes) {
     EXPECT_EQ(Info, "Channel 16 chorus (no value), drag up and down to change value");
     Move(Strips, {2, 100});
     EXPECT_EQ(Info, "Channel 16 chorus (no value), drag up and down to change value");
+    Drag(-1, Pan, {10});  // only a caption
     Move(Strips, Middle(-1, Pan));
     EXPECT_EQ(Info, "");
 }

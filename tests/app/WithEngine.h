@@ -7,10 +7,12 @@
 
 #include "Messages.h"
 #include "ZephTest.h"
+#include "platform/Guarded.h"
 #include "shared/Engine.h"
 #include "shared/Program.h"
 
-/// A test with a fresh engine and an empty user data folder of the full arranger.
+/// A test with a fresh engine and an empty user data folder of the full arranger. It fails with every handler that
+/// does.
 struct WithEngine : testing::Test {
     explicit WithEngine(int32_t edition = 1) {
         GlobalStuff::ProductCode = edition;
@@ -19,10 +21,15 @@ struct WithEngine : testing::Test {
         Engine(ZephTestMidi)(0, 0, 0);
         Engine(ObjectsInit)(edition);
     }
-    ~WithEngine() override { Engine(ObjectsClose)(); }
+    ~WithEngine() override {
+        Engine(ObjectsClose)();
+        ReportFailuresTo(Log);
+    }
 
     QString File(const QString& name) const { return Folder.filePath(name); }
 
+    FailureReport Log =
+        ReportFailuresTo([](const char* place, const std::exception*) { ADD_FAILURE() << "A failure in " << place; });
     Messages Boxes;
     QTemporaryDir Folder;
 };
