@@ -276,6 +276,7 @@ std::optional<FileEnd> CMidiSequence::ReadFile(std::span<const uint8_t> data) {
     steps_.clear();
     wholeSteps_.clear();
     clipboard.reset();
+    timeMap_.changes.clear();
     ticksPerQuarter = std::clamp(file->division, 24, 7680);
 
     const size_t end = file->end;

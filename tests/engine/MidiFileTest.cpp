@@ -149,6 +149,12 @@ TEST(MidiFile, KeepsExactTemposUntilTheyChange) {
                                    "60 FF 51 03 07 A1 20 00 FF 2F 00")}));
 }
 
+TEST(MidiFile, CountsBarsInEveryTimeSignature) {
+    CMidiSequence song;
+    ASSERT_TRUE(song.ReadFile(File(0, 480, {Track("8F 00 FF 58 04 03 02 18 08 96 40 FF 05 02 'la'")})));
+    EXPECT_EQ(song.TimeText(song.LastTick()), "4:01:0000") << "a bar of four beats and two of three";
+}
+
 TEST(MidiFile, KeepsTheStyleSectionBehindTheTracks) {
     const std::string section("CASM\0\0\0\3abcOTSc", 15);
     CMidiSequence song;
