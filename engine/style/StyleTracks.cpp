@@ -41,6 +41,7 @@ bool CStyle::UpdateTrack(int32_t part, int32_t track, int32_t fieldCode, int32_t
     const TrackField* field = FindTrackField(fieldCode);
     const bool isChannel = fieldCode == TrackField::Channel;
     if (!field || (!part && !isChannel) || !field->Allows(value)) return false;
+    if (!part && scope < Scope::Variations) scope = Scope::Part;  // the control area has neither letter nor kind
     SaveCopy(std::string(field->action) + ScopeText(part, track, scope));
     if (isChannel && (!part || value >= 0)) parts_[0].tracks[size_t(track)].destination = value;
     for (int32_t other = 0; HasPart(other); ++other) {

@@ -180,7 +180,8 @@ TEST_F(StyleEdits, ChangeASettingInTheirScope) {
     StyleTrackUpdate(0, 0, 12, 9, 3, 3, "");          // the control area has none
     EXPECT_EQ(UndoName(), "");
 
-    StyleTrackUpdate(0, 0, 3, 2, 9, 1, "");
+    for (const int32_t scope : {2, 1, 0}) StyleTrackUpdate(0, 0, 3, 2, 9, scope, "");
+    EXPECT_EQ(UndoName(), "Change Destination Channel (Variation Control changes, Track 4)");
     EXPECT_EQ(Style().Part(0).tracks[3].destination, 9);
     EXPECT_EQ(Style().Part(parts[0]).tracks[3].destination, -1);
     StyleTrackUpdate(0, 0, 3, 2, 9, 3, "");
