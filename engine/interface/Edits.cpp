@@ -149,15 +149,15 @@ int32_t SmfGetArrangerBar(int32_t slot, int32_t bar, int32_t* cursor, int32_t* s
         const int32_t from = cursor ? *cursor : 0;
         if (!sequence || (from && !sequence->Holds(from))) {
             if (sequence) ReportEventId("SmfGetArrangerBar", slot, *sequence, from);
-            if (cursor) *cursor = -1;
+            Put(cursor, -1);
             return 0;
         }
         const ArrangerBar found =
             ReadArrangerBar(*sequence, bar, from ? from : sequence->FirstAt(sequence->BarStart(bar)));
-        if (cursor) *cursor = found.next;
-        if (styleEventId) *styleEventId = found.style;
-        if (variationEventId) *variationEventId = found.variation;
-        if (multiVoiceEventId) *multiVoiceEventId = found.multiVoice;
+        Put(cursor, found.next);
+        Put(styleEventId, found.style);
+        Put(variationEventId, found.variation);
+        Put(multiVoiceEventId, found.multiVoice);
 
         std::string_view fitting = found.chords;
         if (chordsSize > 0 && int32_t(fitting.size()) >= chordsSize) {  // only whole chords

@@ -8,7 +8,7 @@ int32_t KnownEvent(const char* function, int32_t slot, const CMidiSequence& sequ
     const int32_t id = eventId ? *eventId : -1;
     if (sequence.Holds(id)) return id;
     ReportEventId(function, slot, sequence, id);
-    Give(eventId, -1);
+    Put(eventId, -1);
     return 0;
 }
 
@@ -42,11 +42,11 @@ void SmfGetNextEvent(int32_t slot, int32_t* eventId, int32_t* ticks, int32_t* st
         if (!eventId || (*eventId && !KnownEvent("SmfGetNextEvent", slot, sequence, eventId))) return;
         *eventId = sequence.Next(*eventId);
         const CMidiEvent& event = *eventId ? sequence.At(*eventId) : CMidiEvent{};
-        Give(ticks, event.ticks);
-        Give(status, int32_t{event.status});
-        Give(value1, event.value1);
-        Give(value2, event.value2);
-        Give(value3, event.value3);
+        Put(ticks, event.ticks);
+        Put(status, int32_t{event.status});
+        Put(value1, event.value1);
+        Put(value2, event.value2);
+        Put(value3, event.value3);
     });
 }
 
@@ -77,9 +77,9 @@ void SmfGetEventDB(int32_t slot, int32_t* eventId, int32_t* value1, int32_t* val
     ReadSlot("SmfGetEventDB", slot, [&](const CMidiSequence& sequence) {
         const int32_t id = KnownEvent("SmfGetEventDB", slot, sequence, eventId);
         if (!id) return;
-        Give(value1, sequence.At(id).value1);
-        Give(value2, sequence.At(id).value2);
-        Give(value3, sequence.At(id).value3);
+        Put(value1, sequence.At(id).value1);
+        Put(value2, sequence.At(id).value2);
+        Put(value3, sequence.At(id).value3);
     });
 }
 
@@ -103,9 +103,9 @@ void SmfGetPatchMsbLsb(int32_t slot, int32_t eventId, int32_t* program, int32_t*
     ReadSlot("SmfGetPatchMsbLsb", slot, [&](const CMidiSequence& sequence) {
         if (!KnownEvent("SmfGetPatchMsbLsb", slot, sequence, &eventId)) return;
         const Patch patch = PatchOf(sequence, eventId);
-        Give(program, patch.program);
-        Give(msb, patch.msb);
-        Give(lsb, patch.lsb);
+        Put(program, patch.program);
+        Put(msb, patch.msb);
+        Put(lsb, patch.lsb);
     });
 }
 

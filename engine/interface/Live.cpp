@@ -8,16 +8,6 @@ namespace {
 
 bool IsKey(int32_t key) { return key >= 0 && key < 128; }
 bool IsVoiceChannel(int32_t voice, int32_t index) { return CMelody::HasVoice(voice) && index >= 0 && index < 4; }
-std::string_view Text(const char* text) { return text ? text : ""; }
-
-void Write(int32_t value, int32_t* target) {
-    if (target) *target = value;
-}
-
-template <size_t count>
-void Write(const std::array<const int32_t*, count>& values, const std::array<int32_t*, count>& targets) {
-    for (size_t i = 0; i < count; ++i) Write(*values[i], targets[i]);
-}
 
 /// Whatever is no chord counts as none.
 CChord ChordOf(int32_t root, int32_t type, int32_t bass) {
@@ -58,11 +48,11 @@ void LiveGetActions(int32_t* beat, int32_t* dashboardChanged, int32_t* startRequ
     Export("LiveGetActions", [&](CZephSeq& engine) {
         engine.Follow();
         const CLiveControl::Actions actions = engine.live.TakeActions();
-        Write(actions.beat, beat);
-        Write(actions.dashboardChanged, dashboardChanged);
-        Write(actions.songStart && StartSong(engine, *actions.songStart), startRequest);
-        Write(actions.key ? actions.key->note : 0, key);
-        Write(actions.key && actions.key->released, keyValue);
+        Put(beat, actions.beat);
+        Put(dashboardChanged, actions.dashboardChanged);
+        Put(startRequest, actions.songStart && StartSong(engine, *actions.songStart));
+        Put(key, actions.key ? actions.key->note : 0);
+        Put(keyValue, actions.key && actions.key->released);
     });
 }
 
@@ -71,8 +61,8 @@ void LiveGetBarBeat(int32_t* bar, int32_t* beat) {
         const CStylePlayer::Place place = engine.live.Place();
         int32_t nearest = place.beatTicks ? (place.tick + (place.beatTicks - 1) / 2) / place.beatTicks : 0;
         const bool isNextBar = nearest && nearest * place.beatTicks >= place.barTicks;
-        Write(place.bar + isNextBar, bar);
-        Write(isNextBar ? 0 : nearest, beat);
+        Put(bar, place.bar + isNextBar);
+        Put(beat, isNextBar ? 0 : nearest);
     });
 }
 
@@ -88,29 +78,26 @@ void LiveGetDashboardInfo(char* partName, int32_t partNameSize, char* chord, int
         if (!now.part.empty()) CopyText(now.part, partName, partNameSize);
         CopyText(now.chord, chord, chordSize);
         CopyText(now.voice, voiceName, voiceNameSize);
-        const std::pair<int32_t, int32_t*> values[] = {
-            {now.tempo, tempo},
-            {now.tempoBlocked, tempoBlocked},
-            {now.transposition, transposition},
-            {now.drumsOff, drumsOff},
-            {now.volumes.drums, drumsVolume},
-            {now.bassOff, bassOff},
-            {now.volumes.bass, bassVolume},
-            {now.otherOff, otherOff},
-            {now.volumes.other, otherVolume},
-            {now.volumes.accompaniment, accompVolume},
-            {now.leftOff, leftOff},
-            {now.volumes.leftHand, leftVolume},
-            {now.volumes.melody, melodyVolume},
-            {now.lyricsMaximised, lyricsMaximised},
-            {now.lyricsScroll, lyricsScroll},
-            {now.bigFont, lyricsBigFont},
-            {now.paused, paused},
-            {now.velocityVariety, velocityVariety},
-            {now.pitchVariety, pitchVariety},
-            {now.bassVariety, bassVariety},
-        };
-        for (const auto& [value, target] : values) Write(value, target);
+        Put(tempo, now.tempo);
+        Put(tempoBlocked, now.tempoBlocked);
+        Put(transposition, now.transposition);
+        Put(drumsOff, now.drumsOff);
+        Put(drumsVolume, now.volumes.drums);
+        Put(bassOff, now.bassOff);
+        Put(bassVolume, now.volumes.bass);
+        Put(otherOff, now.otherOff);
+        Put(otherVolume, now.volumes.other);
+        Put(accompVolume, now.volumes.accompaniment);
+        Put(leftOff, now.leftOff);
+        Put(leftVolume, now.volumes.leftHand);
+        Put(melodyVolume, now.volumes.melody);
+        Put(lyricsMaximised, now.lyricsMaximised);
+        Put(lyricsScroll, now.lyricsScroll);
+        Put(lyricsBigFont, now.bigFont);
+        Put(paused, now.paused);
+        Put(velocityVariety, now.velocityVariety);
+        Put(pitchVariety, now.pitchVariety);
+        Put(bassVariety, now.bassVariety);
     });
 }
 
@@ -118,10 +105,10 @@ void LiveGetLyrics(int32_t* maximised, char* fontName, int32_t fontNameSize, int
                    char* text, int32_t textSize) {
     Export("LiveGetLyrics", [&](const CZephSeq& engine) {
         const LiveState::Lyrics lyrics = engine.live.Lyrics();
-        Write(lyrics.maximised, maximised);
+        Put(maximised, lyrics.maximised);
         CopyText(lyrics.font, fontName, fontNameSize);
-        Write(lyrics.size, fontSize);
-        Write(lyrics.option, option);
+        Put(fontSize, lyrics.size);
+        Put(option, lyrics.option);
         CopyText(lyrics.text, text, textSize);
     });
 }
@@ -131,9 +118,8 @@ void LiveSetChord(int32_t root, int32_t type, int32_t bass) {
 }
 
 void LiveSetTempo(int32_t tempo) {
-    Export("LiveSetTempo", [&](CZephSeq& engine) {
-        engine.live.SetTempo(engine.player.PlaysHalfTempo() ? tempo / 2 : tempo);
-    });
+    Export("LiveSetTempo",
+           [&](CZephSeq& engine) { engine.live.SetTempo(engine.player.PlaysHalfTempo() ? tempo / 2 : tempo); });
 }
 
 int32_t LiveGetTempo(void) {
@@ -156,12 +142,12 @@ int32_t LiveDoKeyAction(int32_t source, int32_t key, int32_t release, int32_t* f
         std::optional<CLiveControl::PresetFile> file;
         const bool changed = engine.live.PressKey(key, file);
         if (!file) return int32_t(changed);
-        Write(file->type, fileType);
+        Put(fileType, file->type);
         CopyText(file->path, fileName, fileNameSize);
         const auto size = int32_t(file->saveInfo.size());
         const bool fits = saveInfo && size <= saveInfoSize;
         if (fits) std::copy(file->saveInfo.begin(), file->saveInfo.end(), saveInfo);
-        Write(fits ? size : 0, saveInfoLength);
+        Put(saveInfoLength, fits ? size : 0);
         return int32_t(changed);
     });
 }
@@ -179,17 +165,22 @@ void LiveGetKeyAction(int32_t key, int32_t* actionType, int32_t* functionNumber,
         if (!IsKey(key)) return;
         const CLiveControl::KeyView view = engine.live.Key(key);
         const CKeyAction& action = view.action;
-        Write(int32_t(action.type), actionType);
-        Write<8>({&action.function, &action.voice, &action.note, &action.chord.root, &action.chord.type,
-                  &action.chord.bass, &action.preset, &action.subMenu},
-                 {functionNumber, voiceNumber, noteNumber, chordRoot, chordType, chordBass, presetNumber, subMenu});
+        Put(actionType, int32_t(action.type));
+        Put(functionNumber, action.function);
+        Put(voiceNumber, action.voice);
+        Put(noteNumber, action.note);
+        Put(chordRoot, action.chord.root);
+        Put(chordType, action.chord.type);
+        Put(chordBass, action.chord.bass);
+        Put(presetNumber, action.preset);
+        Put(subMenu, action.subMenu);
         CopyText(action.midiDown, midiDown, midiDownSize);
         CopyText(action.midiUp, midiUp, midiUpSize);
-        Write(view.autoReturn, autoReturn);
+        Put(autoReturn, view.autoReturn);
         CopyText(view.names.shortName, label, labelSize);
         CopyText(view.names.name, name, nameSize);
         CopyText(view.names.help, help, helpSize);
-        Write(int32_t(view.clipboard), clipboardType);
+        Put(clipboardType, int32_t(view.clipboard));
     });
 }
 
@@ -206,11 +197,11 @@ void LiveSetKeyAction(int32_t key, int32_t actionType, int32_t functionNumber, i
                             .voice = voiceNumber,
                             .note = noteNumber,
                             .chord = {chordRoot, chordType, chordBass},
-                            .midiDown = std::string(Text(midiDown)),
-                            .midiUp = std::string(Text(midiUp)),
+                            .midiDown = std::string(View(midiDown)),
+                            .midiUp = std::string(View(midiUp)),
                             .preset = presetNumber,
-                            .label = std::string(Text(label)),
-                            .description = std::string(Text(description))},
+                            .label = std::string(View(label)),
+                            .description = std::string(View(description))},
                            autoReturn == 1);
     });
 }
@@ -240,18 +231,17 @@ void LiveGetPreset(int32_t key, int32_t* fileType, char* filePath, int32_t fileP
             CopyText("", text, size);
         if (!IsKey(key)) return;
         const CPreset preset = engine.live.Preset(key);
-        Write(preset.fileType, fileType);
+        Put(fileType, preset.fileType);
         CopyText(preset.path, filePath, filePathSize);
         CopyText(preset.variation, variation, variationSize);
-        Write(CPreset::Fields(preset),
-              {tempo, voice1, voice2, voice3, voice4, transposition, drumsMute, drumsVolume, bassMute, bassVolume,
-               otherMute, otherVolume, leftMute, leftVolume, accompVolume, rightVolume, reserved});
+        PutFields(preset, tempo, voice1, voice2, voice3, voice4, transposition, drumsMute, drumsVolume, bassMute,
+                  bassVolume, otherMute, otherVolume, leftMute, leftVolume, accompVolume, rightVolume, reserved);
         CopyText(preset.lyricsFont, lyricsFont, lyricsFontSize);
-        Write(preset.lyricsSize, lyricsFontPoints);
-        Write(preset.lyricsOption, lyricsOption);
+        Put(lyricsFontPoints, preset.lyricsSize);
+        Put(lyricsOption, preset.lyricsOption);
         CopyText(preset.lyrics, lyricsText, lyricsTextSize);
-        Write(preset.highestChordKey, highestChordKey);
-        Write(preset.splitKey + 1, keyboardSplit);
+        Put(highestChordKey, preset.highestChordKey);
+        Put(keyboardSplit, preset.splitKey + 1);
     });
 }
 
@@ -264,12 +254,12 @@ void LiveSetPreset(int32_t key, int32_t fileType, const char* filePath, const ui
     Export("LiveSetPreset", [&](CZephSeq& engine) {
         if (!IsKey(key)) return;
         CPreset preset{.fileType = fileType,
-                       .path = std::string(Text(filePath)),
-                       .variation = std::string(Text(variation)),
-                       .lyricsFont = std::string(Text(lyricsFont)),
+                       .path = std::string(View(filePath)),
+                       .variation = std::string(View(variation)),
+                       .lyricsFont = std::string(View(lyricsFont)),
                        .lyricsSize = lyricsFontPoints,
                        .lyricsOption = lyricsOption,
-                       .lyrics = std::string(Text(lyricsText)),
+                       .lyrics = std::string(View(lyricsText)),
                        .highestChordKey = highestChordKey,
                        .splitKey = keyboardSplit - 1};
         if (saveInfo && saveInfoSize > 0) preset.saveInfo.assign(saveInfo, saveInfo + saveInfoSize);
@@ -302,7 +292,7 @@ int32_t GetVoiceName(int32_t voice, char* text, int32_t textSize) {
 }
 
 void SetVoiceName(int32_t voice, const char* name) {
-    Export("SetVoiceName", [&](CZephSeq& engine) { engine.live.Melody().SetVoiceName(voice, Text(name)); });
+    Export("SetVoiceName", [&](CZephSeq& engine) { engine.live.Melody().SetVoiceName(voice, View(name)); });
 }
 
 void GetVoiceChannel(int32_t voice, int32_t index, int32_t* handCode, int32_t* octave, int32_t* patch, int32_t* bankMsb,
@@ -311,8 +301,8 @@ void GetVoiceChannel(int32_t voice, int32_t index, int32_t* handCode, int32_t* o
     Export("GetVoiceChannel", [&](CZephSeq& engine) {
         if (!IsVoiceChannel(voice, index)) return;
         const VoiceChannel channel = engine.live.Melody().Channel(voice, index);
-        Write(VoiceChannel::Fields(channel),
-              {handCode, octave, patch, bankMsb, bankLsb, volume, pan, reverb, chorus, modulation, midiChannel});
+        PutFields(channel, handCode, octave, patch, bankMsb, bankLsb, volume, pan, reverb, chorus, modulation,
+                  midiChannel);
     });
 }
 

@@ -21,18 +21,6 @@ void ForSlot(const char* name, int32_t slot, Body body) noexcept {
     if (IsSlot(slot)) Export(name, [&](CZephSeq& engine) { body(engine.mirandol); });
 }
 
-void Put(int32_t* target, int32_t value) {
-    if (target) *target = value;
-}
-
-/// Writes the fields of a generator, in their order; null leaves one out.
-template <class Generator, size_t count>
-void PutFields(const Generator& generator, const std::array<int32_t*, count>& targets) {
-    const auto fields = Generator::Fields(generator);
-    static_assert(fields.size() == count);
-    for (size_t i = 0; i < count; ++i) Put(targets[i], *fields[i]);
-}
-
 }  // namespace
 
 // Loops and what the channels play
@@ -85,9 +73,8 @@ void MirandolGetInstr(int32_t index, int32_t* found, int32_t* id, int32_t* progr
         const auto instrument = engine.mirandol.Instrument(index);
         Put(found, instrument ? 1 : -1);
         if (instrument)
-            PutFields<CInstrument, 13>(
-                *instrument, {id, program, bankMsb, bankLsb, type, subtype, lowestNote, highestNote, barFrequency,
-                              beatFrequency, tickFrequency, volume, velocity});
+            PutFields(*instrument, id, program, bankMsb, bankLsb, type, subtype, lowestNote, highestNote, barFrequency,
+                      beatFrequency, tickFrequency, volume, velocity);
     });
 }
 
@@ -105,9 +92,8 @@ void MirandolGetChannelInstr(int32_t channel, int32_t* program, int32_t* bankMsb
                              int32_t* beatFrequency, int32_t* tickFrequency, int32_t* volume, int32_t* velocity) {
     ForChannel("MirandolGetChannelInstr", channel, [&](const CMirandolPhone& mirandol) {
         if (const auto instrument = mirandol.ChannelInstrument(channel))
-            PutFields<CInstrument, 13>(
-                *instrument, {nullptr, program, bankMsb, bankLsb, type, subtype, lowestNote, highestNote, barFrequency,
-                              beatFrequency, tickFrequency, volume, velocity});
+            PutFields(*instrument, nullptr, program, bankMsb, bankLsb, type, subtype, lowestNote, highestNote,
+                      barFrequency, beatFrequency, tickFrequency, volume, velocity);
     });
 }
 
@@ -141,9 +127,7 @@ void MirandolGetPerc(int32_t index, int32_t* found, int32_t* id, int32_t* drumNo
     Export("MirandolGetPerc", [&](const CZephSeq& engine) {
         const auto percussion = engine.mirandol.Percussion(index);
         Put(found, percussion ? 1 : -1);
-        if (percussion)
-            PutFields<CPercussion, 6>(*percussion,
-                                      {id, drumNote, barFrequency, beatFrequency, tickFrequency, velocity});
+        if (percussion) PutFields(*percussion, id, drumNote, barFrequency, beatFrequency, tickFrequency, velocity);
     });
 }
 
@@ -156,7 +140,7 @@ void MirandolGetSlotPerc(int32_t slot, int32_t* id, int32_t* drumNote, int32_t* 
     ForSlot("MirandolGetSlotPerc", slot, [&](const CMirandolPhone& mirandol) {
         const auto percussion = mirandol.SlotPercussion(slot);
         if (!percussion) return Put(id, CMirandolPhone::nothing);
-        PutFields<CPercussion, 6>(*percussion, {id, drumNote, barFrequency, beatFrequency, tickFrequency, velocity});
+        PutFields(*percussion, id, drumNote, barFrequency, beatFrequency, tickFrequency, velocity);
     });
 }
 

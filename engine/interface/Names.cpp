@@ -21,9 +21,9 @@ int32_t ChordTypeA(int32_t type, char* text, int32_t textSize) {
 
 void ChordTextToNumbers(const char* text, int32_t* root, int32_t* type, int32_t* bass) {
     Guarded("ChordTextToNumbers", [&] {
-        const CChord chord = CChord::Read(text ? text : "");
-        if (root) *root = chord.root;
-        if (type) *type = chord.type;
-        if (bass) *bass = chord.bass;
+        const CChord chord = CChord::Read(View(text));
+        Put(root, chord.root);
+        Put(type, chord.type);
+        Put(bass, chord.bass);
     });
 }

@@ -33,10 +33,8 @@ int32_t SmfSavePrepare(int32_t slot, const char* name) {
         CMidiSequence* sequence = engine.Edit(slot);
         if (!sequence) return 0;
         const Preferences::Files& files = engine.preferences.files;
-        sequence->image = sequence->WriteFile({.name = name ? name : "",
-                                               .type = files.type,
-                                               .subType = files.subType,
-                                               .metaSongData = files.metaChords == 1});
+        sequence->image = sequence->WriteFile(
+            {.name = View(name), .type = files.type, .subType = files.subType, .metaSongData = files.metaChords == 1});
         return int32_t(sequence->image.size());
     });
 }
@@ -96,9 +94,9 @@ void SmfSetTempo(int32_t slot, int32_t tempo) {
 void SmfGetTimesig(int32_t slot, int32_t* numerator, int32_t* denominator, int32_t* ticksPerQuarter) {
     ReadSlot("SmfGetTimesig", slot, [&](const CMidiSequence& sequence) {
         const TimeSignature signature = sequence.SignatureAt(0);
-        if (numerator) *numerator = signature.numerator;
-        if (denominator) *denominator = signature.denominator;
-        if (ticksPerQuarter) *ticksPerQuarter = sequence.ticksPerQuarter;
+        Put(numerator, signature.numerator);
+        Put(denominator, signature.denominator);
+        Put(ticksPerQuarter, sequence.ticksPerQuarter);
     });
 }
 

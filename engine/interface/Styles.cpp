@@ -54,7 +54,7 @@ void StyleLoad(int32_t* slot, const uint8_t* data, int32_t size, int32_t seqSlot
         if (!style) return void(*slot = -1);
         engine.PutStyle(used, style);
         *slot = used;
-        if (used < 2) engine.UseLiveStyle(used, name ? name : "");
+        if (used < 2) engine.UseLiveStyle(used, View(name));
         if (wanted == -2) engine.live.PlayStyles();
         if (seqSlot >= 0) Attach("StyleLoad", engine, style, seqSlot, eventId);
     });
@@ -75,7 +75,7 @@ void StyleClear(int32_t slot) {
 
 int32_t StyleSavePrepare(int32_t slot, const char* name) {
     return ExportStyle("StyleSavePrepare", slot, [&](CStyle& style) {
-        style.image = style.Write(name ? name : "");
+        style.image = style.Write(View(name));
         return int32_t(style.image.size());
     });
 }
@@ -213,13 +213,10 @@ void StyleSetTrack(int32_t slot, int32_t part, int32_t track, int32_t destinatio
                                                             : " Settings Edit";
         if (saveUndo) style.SaveCopy(std::string(action) + style.ScopeText(part, track));
         if (destination == -2) return style.SetTrack(part, track, CStyleTrack::Default(track));
-
         if (destination == -1) return style.SetTrack(part, track, {});
 
         CStyleTrack settings = style.Part(part).tracks[size_t(track)];
-        const auto set = [&](int32_t field, int32_t value) {
-            FindTrackField(field)->Set(settings, value, name ? name : "");
-        };
+        const auto set = [&](int32_t field, int32_t value) { FindTrackField(field)->Set(settings, value, View(name)); };
         set(TrackField::Name, 0);
         set(TrackField::Channel, destination);
         set(TrackField::Drum, drum);
@@ -242,7 +239,7 @@ void StyleTrackUpdate(int32_t slot, int32_t part, int32_t track, int32_t field, 
                       const char* text) {
     ExportStyle("StyleTrackUpdate", slot, [&](CStyle& style) {
         if (style.HasPart(part) && IsTrack(track) && IsBetween(scope, 0, 4))
-            style.UpdateTrack(part, track, field, value, CStyle::Scope(scope), text ? text : "");
+            style.UpdateTrack(part, track, field, value, CStyle::Scope(scope), View(text));
     });
 }
 
@@ -286,12 +283,12 @@ void StyleSyncAlternateControls(int32_t slot, int32_t channel) {
 // Undo, and one track taken out
 
 void StyleSaveUndo(int32_t slot, const char* description) {
-    ExportStyle("StyleSaveUndo", slot, [&](CStyle& style) { style.SaveCopy(description ? description : ""); });
+    ExportStyle("StyleSaveUndo", slot, [&](CStyle& style) { style.SaveCopy(View(description)); });
 }
 
 void StyleSaveUndoEdit(int32_t slot, const char* description, int32_t hold) {
     ExportStyle("StyleSaveUndoEdit", slot, [&](CStyle& style) {
-        style.RenameCopy(description ? description : "");
+        style.RenameCopy(View(description));
         style.SetBatch(hold == 1);
     });
 }
@@ -301,7 +298,7 @@ int32_t StyleExtractTrack(int32_t slot, int32_t part, int32_t track, const char*
         CStyle* style = engine.EditStyle(slot);
         if (!style || !style->HasPart(part) || !IsTrack(track)) return 0;
         engine.PutTrackBack();
-        style->SaveCopy(std::string(text ? text : "") + " Edit" + style->ScopeText(part, track));
+        style->SaveCopy(std::string(View(text)) + " Edit" + style->ScopeText(part, track));
         const auto song = engine.NewSong();
         style->ExtractTrack(part, track, *song);
         engine.songs[extractedSlot] = song;
@@ -360,7 +357,7 @@ void DrumNoteConversion(int32_t seqSlot, const char* variation, int32_t track) {
     Export("DrumNoteConversion", [&](const CZephSeq& engine) {
         CMidiSequence* sequence = engine.Edit(seqSlot);
         if (!sequence || !IsTrack(track)) return;
-        const std::string_view name = variation ? variation : "";
+        const std::string_view name = View(variation);
         sequence->SaveCopy("Drum note conversion " + std::string(name) + " track: " + std::to_string(track + 1));
         const auto* style = dynamic_cast<const CStyle*>(sequence);
         const StyleFacts facts = style ? style->Facts() : StyleFacts();

@@ -6,7 +6,6 @@
 
 namespace {
 
-std::string_view Text(const char* text) { return text ? text : ""; }
 std::span<const uint8_t> Bytes(const uint8_t* data, int32_t size) {
     return {data, data ? size_t(std::max(size, 0)) : 0};
 }
@@ -25,10 +24,6 @@ auto EditRule(const char* name, int32_t rule, Body body) noexcept {
 template <class Entries, class Body>
 void EditEntry(Entries& entries, int32_t index, Body body) {
     if (index >= 0 && size_t(index) < entries.size()) body(entries[size_t(index)]);
-}
-
-void Put(int32_t* target, int32_t value) {
-    if (target) *target = value;
 }
 
 int32_t Keep(std::vector<uint8_t> image) {
@@ -50,7 +45,7 @@ int32_t TweakerGetComment(char* text, int32_t textSize) {
 }
 
 void TweakerSetComment(const char* text) {
-    Export("TweakerSetComment", [&](CZephSeq& engine) { engine.tweaker.comment = Text(text); });
+    Export("TweakerSetComment", [&](CZephSeq& engine) { engine.tweaker.comment = View(text); });
 }
 
 int32_t TweakerGetSysexFilter(int32_t filter, char* text, int32_t textSize) {
@@ -64,7 +59,7 @@ int32_t TweakerGetSysexFilter(int32_t filter, char* text, int32_t textSize) {
 void TweakerSetSysexFilter(int32_t filter, const char* text) {
     Export("TweakerSetSysexFilter", [&](CZephSeq& engine) {
         if (filter >= 0 && size_t(filter) < engine.tweaker.filters.size())
-            engine.tweaker.SetFilter(size_t(filter), Text(text));
+            engine.tweaker.SetFilter(size_t(filter), View(text));
     });
 }
 
@@ -99,11 +94,8 @@ void TweakerGetRule(int32_t* rule, int32_t* deleted, int32_t* kind, int32_t* cha
                     int32_t* lowKey, int32_t* highKey, int32_t* outsideAction) {
     if (!rule) return;
     const bool found = EditRule("TweakerGetRule", *rule, [&](const CTweakerChannelRule& read) {
-        const auto fields = CTweakerChannelRule::Fields(read);
-        const std::array targets{kind,     channel,    patch,      bankMsb, bankLsb, newChannel,
-                                 newPatch, newBankMsb, newBankLsb, lowKey,  highKey, outsideAction};
-        static_assert(fields.size() == targets.size());
-        for (size_t i = 0; i < fields.size(); ++i) Put(targets[i], *fields[i]);
+        PutFields(read, kind, channel, patch, bankMsb, bankLsb, newChannel, newPatch, newBankMsb, newBankLsb, lowKey,
+                  highKey, outsideAction);
         Put(deleted, read.deleted);
         return true;
     });

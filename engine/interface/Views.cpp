@@ -33,11 +33,11 @@ const StaffSign* SignAt(const std::vector<StaffSign>& signs, int32_t* index) {
 }
 
 void GiveSign(const StaffSign& sign, int32_t* kind, int32_t* x, int32_t* y, int32_t* width, int32_t* height) {
-    Give(kind, sign.kind);
-    Give(x, sign.box.x);
-    Give(y, sign.box.y);
-    Give(width, sign.box.width);
-    Give(height, sign.box.height);
+    Put(kind, sign.kind);
+    Put(x, sign.box.x);
+    Put(y, sign.box.y);
+    Put(width, sign.box.width);
+    Put(height, sign.box.height);
 }
 
 /// The steps of a note value that a menu offers; quarters for any other number.
@@ -58,7 +58,7 @@ int32_t BarViewGetElement(int32_t index, int32_t* hasNotes, char* text, int32_t 
     return Export("BarViewGetElement", [&](const CZephSeq& engine) {
         const bool exists = index >= 0 && index < std::ssize(engine.barView);
         const BarElement element = exists ? engine.barView[size_t(index)] : BarElement();
-        Give(hasNotes, int32_t{element.hasNotes});
+        Put(hasNotes, int32_t{element.hasNotes});
         return CopyText(element.instrument, text, textSize);
     });
 }
@@ -78,10 +78,10 @@ void EventListCreate(int32_t slot, int32_t barOffset, int32_t barLength, int32_t
         }
         engine.eventList.Create(sequence, filter, firstRowEventNr ? *firstRowEventNr : 0,
                                 firstRowTicks ? *firstRowTicks : 0, width, height);
-        Give(firstRowEventNr, engine.eventList.Number());
-        Give(firstRowTicks, engine.eventList.Tick());
-        Give(eventCount, engine.eventList.Count());
-        Give(numberOfRows, engine.eventList.LastRow());
+        Put(firstRowEventNr, engine.eventList.Number());
+        Put(firstRowTicks, engine.eventList.Tick());
+        Put(eventCount, engine.eventList.Count());
+        Put(numberOfRows, engine.eventList.LastRow());
     });
 }
 
@@ -95,14 +95,14 @@ int32_t EventListGetElement(int32_t* index, int32_t* eventId, int32_t* status, i
             return 0;
         }
         const CEventList::Cell cell = engine.eventList.At(*index);
-        Give(eventId, cell.eventId);
-        Give(status, cell.status);
-        Give(row, cell.row);
-        Give(column, cell.column);
-        Give(left, cell.box.x);
-        Give(top, cell.box.y);
-        Give(width, cell.box.width);
-        Give(height, cell.box.height);
+        Put(eventId, cell.eventId);
+        Put(status, cell.status);
+        Put(row, cell.row);
+        Put(column, cell.column);
+        Put(left, cell.box.x);
+        Put(top, cell.box.y);
+        Put(width, cell.box.width);
+        Put(height, cell.box.height);
         return CopyText(cell.caption, caption, captionSize);
     });
 }
@@ -140,9 +140,9 @@ void RollGetBeat(int32_t* index, int32_t* bar, int32_t* beat, int32_t* x) {
         const auto& beats = engine.roll.Beats();
         if (*index < 0 || *index >= std::ssize(beats)) return void(*index = -1);
         const CPianoRoll::Beat& found = beats[size_t(*index)];
-        Give(bar, found.bar);
-        Give(beat, found.beat);
-        Give(x, found.x);
+        Put(bar, found.bar);
+        Put(beat, found.beat);
+        Put(x, found.x);
     });
 }
 
@@ -157,24 +157,24 @@ void RollGetNote(int32_t* index, int32_t* x, int32_t* y, int32_t* width, int32_t
         if (!exists) return void(*index = -1);
         const CPianoRoll::Note& found = notes[size_t(*index)];
         const CMidiEvent& event = sequence.At(found.id);
-        Give(x, found.box.x);
-        Give(y, found.box.y);
-        Give(width, found.box.width);
-        Give(height, found.box.height);
-        Give(eventId, found.id);
-        Give(channel, event.status & 15);
-        Give(startTick, found.start);
-        Give(endTick, found.end);
-        Give(note, event.value1);
-        Give(velocity, event.value2);
-        Give(held, int32_t{engine.roll.IsHeld(found)});
+        Put(x, found.box.x);
+        Put(y, found.box.y);
+        Put(width, found.box.width);
+        Put(height, found.box.height);
+        Put(eventId, found.id);
+        Put(channel, event.status & 15);
+        Put(startTick, found.start);
+        Put(endTick, found.end);
+        Put(note, event.value1);
+        Put(velocity, event.value2);
+        Put(held, int32_t{engine.roll.IsHeld(found)});
     });
 }
 
 int32_t RollNotePointed(int32_t x, int32_t y, int32_t* zone) {
     return Export("RollNotePointed", [&](const CZephSeq& engine) {
         const int32_t note = engine.roll.NoteAt(x, y);
-        Give(zone, int32_t{engine.roll.ZoneAt(note, x)});
+        Put(zone, int32_t{engine.roll.ZoneAt(note, x)});
         return note;
     });
 }
@@ -204,11 +204,11 @@ void RollMouseMove(int32_t x, int32_t y, int32_t* zone, int32_t* changed, int32_
     Export("RollMouseMove", [&](CZephSeq& engine) {
         CMidiSequence* const sequence = engine.Edit(engine.rollSlot);
         const bool holds = engine.roll.Holds() && sequence;
-        Give(changed, int32_t{holds});
+        Put(changed, int32_t{holds});
         if (holds) return engine.roll.Drag(*sequence, x, y);
         const int32_t note = engine.roll.NoteAt(x, y);
-        Give(zone, int32_t{engine.roll.ZoneAt(note, x)});
-        Give(noteIndex, note);
+        Put(zone, int32_t{engine.roll.ZoneAt(note, x)});
+        Put(noteIndex, note);
     });
 }
 
@@ -224,10 +224,10 @@ void RollGetLiveDisplay(int32_t* mode, int32_t* index) {
         const int64_t tick = PlayTick(engine);
         if (tick < firstLiveTick) return;
         const CMidiSequence& sequence = engine.Read(engine.rollSlot);
-        if (engine.roll.IsOver(sequence, tick)) return Give(mode, 3);
+        if (engine.roll.IsOver(sequence, tick)) return Put(mode, 3);
         const auto note = engine.roll.NextBegun(sequence, tick);
-        Give(mode, int32_t{note.has_value()});
-        if (note) Give(index, *note);
+        Put(mode, int32_t{note.has_value()});
+        if (note) Put(index, *note);
     });
 }
 
@@ -247,7 +247,7 @@ int32_t SmfSetEventPixels(int32_t slot, int32_t* eventId, int32_t width, int32_t
         while (*eventId && !IsMeasured(sequence.At(*eventId).status));
         if (!*eventId) return 0;
         const int32_t status = sequence.At(*eventId).status;
-        Give(kind, IsChannelMessage(status) ? 2 : status == StyleEvent ? 3 : 1);
+        Put(kind, IsChannelMessage(status) ? 2 : status == StyleEvent ? 3 : 1);
         std::string value;
         return CopyText(InstrumentOrText(sequence, *eventId, value), text, textSize);
     });
@@ -268,9 +268,9 @@ void StaffCreate(int32_t slot, int32_t channel, int32_t mode, int32_t* startBar,
                                        .grid = {GridOf(grid), GridOf(resolution)},
                                        .scale = {std::clamp(lineHeight, 4, 32)}});
         const StaffPage& page = engine.staff.Page();
-        Give(startBar, page.nextBar);
-        Give(firstRow, page.nextRow);
-        Give(rowCount, page.rowCount);
+        Put(startBar, page.nextBar);
+        Put(firstRow, page.nextRow);
+        Put(rowCount, page.rowCount);
     });
 }
 
@@ -281,10 +281,10 @@ int32_t StaffGetDrawObject(int32_t* index, int32_t* kind, int32_t* x, int32_t* y
         const StaffSign* const sign = SignAt(engine.staff.Page().signs, index);
         if (!sign) return 0;
         GiveSign(*sign, kind, x, y, width, height);
-        Give(value, sign->value);
-        Give(styleEventId, sign->changes[0]);
-        Give(variationEventId, sign->changes[1]);
-        Give(multiVoiceEventId, sign->changes[2]);
+        Put(value, sign->value);
+        Put(styleEventId, sign->changes[0]);
+        Put(variationEventId, sign->changes[1]);
+        Put(multiVoiceEventId, sign->changes[2]);
         return CopyText(sign->text, text, textSize);
     });
 }
@@ -300,25 +300,25 @@ void StaffGetTicksPitchChannelAt(int32_t x, int32_t y, char* startText, int32_t 
                                  int32_t pitchTextSize, int32_t* onColumn, int32_t* ticks, int32_t* pitch,
                                  int32_t* channel, int32_t* left, int32_t* right, int32_t* top, int32_t* bottom) {
     Export("StaffGetTicksPitchChannelAt", [&](CZephSeq& engine) {
-        Give(channel, engine.staff.ChannelAt(y));
+        Put(channel, engine.staff.ChannelAt(y));
         const auto place = engine.staff.PlaceAt(x, y);
-        Give(ticks, place ? place->tick : -1);
-        Give(pitch, place ? place->key : -1);
+        Put(ticks, place ? place->tick : -1);
+        Put(pitch, place ? place->key : -1);
         CopyText(place ? engine.Read(engine.staffSlot).TimeText(place->tick) : "\n", startText, startTextSize);
         CopyText(place ? NoteName(place->key) : "\n", pitchText, pitchTextSize);
         if (!place) return;
-        Give(onColumn, int32_t{place->isOnColumn});
-        Give(left, place->box.x);
-        Give(right, place->box.x + place->box.width);
-        Give(top, place->box.y);
-        Give(bottom, place->box.y + place->box.height);
+        Put(onColumn, int32_t{place->isOnColumn});
+        Put(left, place->box.x);
+        Put(right, place->box.x + place->box.width);
+        Put(top, place->box.y);
+        Put(bottom, place->box.y + place->box.height);
     });
 }
 
 int32_t StaffGetEventAt(int32_t x, int32_t y, int32_t* drawIndex) {
     return Export("StaffGetEventAt", [&](const CZephSeq& engine) {
         const int32_t event = engine.staff.EventAt(x, y);
-        if (event < 0) Give(drawIndex, engine.staff.BarNumberAt(x, y));
+        if (event < 0) Put(drawIndex, engine.staff.BarNumberAt(x, y));
         return event;
     });
 }
@@ -344,11 +344,11 @@ void StaffGetLiveDisplay(int32_t* mode, int32_t* index, int32_t* bar) {
         if (tick < firstLiveTick || engine.staff.Page().signs.empty()) return;
         const CMidiSequence& sequence = engine.Read(engine.staffSlot);
         if (const auto turned = engine.staff.BarToTurnTo(sequence, tick)) {
-            Give(mode, 3);
-            return Give(bar, *turned);
+            Put(mode, 3);
+            return Put(bar, *turned);
         }
         const auto sign = engine.staff.NextReached(sequence, tick);
-        Give(mode, int32_t{sign.has_value()});
-        if (sign) Give(index, *sign);
+        Put(mode, int32_t{sign.has_value()});
+        if (sign) Put(index, *sign);
     });
 }

@@ -19,7 +19,7 @@ CStyle* WizardStyle(const CZephSeq& engine) {
 void WizardInit(int32_t* firstBar, uint8_t* destinations) {
     Export("WizardInit", [&](CZephSeq& engine) {
         const WizardAdvice advice = AdviseOn(engine.Read(song));
-        if (firstBar) *firstBar = advice.firstBar;
+        Put(firstBar, advice.firstBar);
         if (destinations) std::copy(advice.channels.begin(), advice.channels.end(), destinations);
         engine.wizard = {};
         const int32_t slot = engine.live.SlotForStyle();
