@@ -43,6 +43,8 @@ std::vector<CLiveRecorder::Recording> CLiveRecorder::Collect(
         if (entry.status == beginning) {
             song_ = newSong();
             Open(entry);
+        } else if (!song_) {
+            continue;  // of a thread that didn't know yet that the recording had ended
         } else if (entry.status != ending) {
             Write(entry);
         } else {
