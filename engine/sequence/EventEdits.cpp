@@ -12,12 +12,6 @@ namespace {
 
 constexpr size_t longestPosition = 24;  // characters of a time or length
 
-std::string_view Trimmed(std::string_view text) {
-    while (!text.empty() && text.front() == ' ') text.remove_prefix(1);
-    while (!text.empty() && text.back() == ' ') text.remove_suffix(1);
-    return text;
-}
-
 /// The number at the text's start; what follows is left in the text.
 std::optional<int32_t> TakeNumber(std::string_view& text) {
     text = Trimmed(text);
@@ -133,8 +127,9 @@ bool HasText(int32_t status) {
 std::string StandardText(int32_t status, std::string_view text) {
     if (status == SystemExclusive) return SysexText(text);
     if (status == VariationEvent) return std::string(PartName(text));
+    const bool isBlank = text.find_first_not_of(' ') == text.npos;
     const bool sung = status == TextMeta || status == LyricMeta;
-    return std::string(sung && Trimmed(text).empty() ? "\r" : text);  // an empty one would end the line's display
+    return std::string(sung && isBlank ? "\r" : text);  // an empty one would end the line's display
 }
 
 /// What a kind of event begins with.
@@ -304,7 +299,7 @@ void SetValues(CMidiSequence& sequence, int32_t id, int32_t value1, int32_t valu
 void SetKind(CMidiSequence& sequence, int32_t id, int32_t kind, int32_t channel) {
     CMidiEvent event = sequence.At(id);
     const int32_t oldStatus = event.status;
-    const int32_t oldKind = IsChannelMessage(oldStatus) ? oldStatus & 0xF0 : oldStatus;
+    const int32_t oldKind = IsNote(oldStatus) ? 144 : IsChannelMessage(oldStatus) ? oldStatus & 0xF0 : oldStatus;
     if (!IsKind(kind) || kind == oldKind) return;
     const std::string oldText = sequence.Details(id).text;
     const KindStart start = StartOf(kind, channel);
