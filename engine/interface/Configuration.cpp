@@ -1,6 +1,7 @@
 #include "interface/Configuration.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "interface/Export.h"
 #include "sequence/FileBuffer.h"
@@ -289,8 +290,8 @@ int32_t ConfigSavePrepare(int32_t windowId, const char* styleFolder, const uint8
 
 void GetBuffer(uint8_t* data, int32_t size) {
     Export("GetBuffer", [&](CZephSeq& engine) {
-        if (data) std::copy_n(engine.image.begin(), std::min(engine.image.size(), size_t(std::max(size, 0))), data);
-        engine.image = {};
+        const std::vector<uint8_t> image = std::exchange(engine.image, {});
+        if (data) std::copy_n(image.begin(), std::min(image.size(), size_t(std::max(size, 0))), data);
     });
 }
 

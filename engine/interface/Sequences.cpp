@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <utility>
 
 #include "interface/Export.h"
 
@@ -42,8 +43,8 @@ int32_t SmfSavePrepare(int32_t slot, const char* name) {
 int32_t SmfSaveGetBuffer(int32_t slot, uint8_t* data, int32_t size) {
     return EditSlot("SmfSaveGetBuffer", slot, [&](CMidiSequence& sequence) {
         if (!data || sequence.image.empty() || size < int32_t(sequence.image.size())) return 0;
-        std::copy(sequence.image.begin(), sequence.image.end(), data);
-        sequence.image = {};
+        const std::vector<uint8_t> image = std::exchange(sequence.image, {});
+        std::copy(image.begin(), image.end(), data);
         sequence.SetChanged(false);
         return 1;
     });

@@ -5,6 +5,8 @@
 #include <set>
 #include <utility>
 
+#include "chords/Chord.h"
+
 namespace {
 
 /// "USB Keys 20:0" without the numbers, which change with every plugging in.
@@ -115,8 +117,7 @@ void CMidiPort::SendMidiData(std::string_view hex) noexcept {
 
 void CMidiPort::SysexMessage(std::string_view hex) noexcept {
     std::array<uint8_t, 500> message;
-    while (!hex.empty() && uint8_t(hex.back()) <= ' ') hex.remove_suffix(1);
-    while (!hex.empty() && uint8_t(hex.front()) <= ' ') hex.remove_prefix(1);
+    hex = Trimmed(hex);
     if (hex.size() > 3 * message.size()) return;
     size_t size = 0;
     for (size_t place = 0; place + 1 < hex.size(); place += 3) message[size++] = HexByte(hex, place);
