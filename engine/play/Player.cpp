@@ -22,6 +22,7 @@ bool Player::Play(std::shared_ptr<const CMidiSequence> song, const PlayOrder& or
     order_ = order;
     song_ = std::move(song);
     score_ = MakeScore(chord);
+    next_ = nullptr;
     if (!transport_.Begin(score_->start, score_->song->ticksPerQuarter)) return false;
 
     take_.Begin(order.record);

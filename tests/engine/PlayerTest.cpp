@@ -208,6 +208,20 @@ TEST_F(Playing, EditsAreHeardWhileItRepeats) {
     EXPECT_EQ(Heard(), "1770.8 90 41 64, 1875.0 80 41 64, 2000.0 80 3e 64, 2500.0 90 40 64");
 }
 
+TEST_F(Playing, ForgetsTheEditsOfTheLastPlayback) {
+    for (const int32_t key : {60, 62}) {  // the address sanitizer sees whether it plays from freed memory
+        Note(960, 1440, key);
+        Play();
+        Wait(100);
+        Event(1440, 0xC0, key);
+        IsPlaying();
+        Wait(1500);
+        StopPlaying();
+        Wait(5);
+    }
+    EXPECT_TRUE(Heard().ends_with("c0 3c, 1500.0 c0 3e"));
+}
+
 TEST_F(Playing, KeepsTheLastPassWithNotes) {
     SetWindow(1);
     MidiPortSetMidiInOpen(0, 1);
