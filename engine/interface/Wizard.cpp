@@ -37,7 +37,7 @@ void WizardPartAdd(const char* name, int32_t firstBar, int32_t bars, const uint8
         const bool isVariation = name && CStylePart(name).kind != PartKind::Control;
         if (!style || !isVariation || firstBar < 1 || bars < 1) return;
         WizardPart part{.name = name,
-                        .firstBar = firstBar,
+                        .firstBar = std::min(firstBar, engine.Read(song).BarAt(INT32_MAX)),
                         .bars = std::min(bars, CStyle::mostBars),
                         .keepsMelody = transposition == 1,
                         .effect = WizardPart::Effect(std::clamp(effect, 0, 3)),
