@@ -77,7 +77,7 @@ int32_t PortNamed(int32_t (*nameOf)(int32_t*, char*, int32_t), const char* wante
 
 int main(int count, char** arguments) {
     const int32_t chords = count > 1 ? std::atoi(arguments[1]) : 500;
-    JackSession listener;
+    JackSession listener(96000, 32);  // cycles of a third of a millisecond
     JackKeyboard keyboard;
     ObjectsInit(1);
     const int32_t destination = PortNamed(MidiPortGetNameDest, "listener:midi");
