@@ -12,6 +12,8 @@ namespace {
 /// Main windows by their numbers.
 enum Window { sequencer = 1, styleEditor = 2, voices = 3, liveWindow = 4, eventList = 5, karaoke = 9, songPlayer = 11 };
 
+constexpr int32_t pedalController = 64;
+
 bool EditsSong(int32_t window) { return window == sequencer || (window >= eventList && window <= karaoke); }
 
 }  // namespace
@@ -30,11 +32,13 @@ void MidiInput::operator()(std::span<const uint8_t> message) {
     if (status >= 0xF0) return;
     const int32_t data1 = message.size() > 1 ? message[1] & 127 : 0, data2 = message.size() > 2 ? message[2] & 127 : 0;
     const int32_t kind = status & 0xF0;
+    const bool isPedal = kind == 0xB0 && data1 == pedalController;
+    const size_t key = isPedal ? pedal : size_t(data1);
     const Way way = WayOf(status & 15);
-    Way& held = keys_[size_t(status & 15)][size_t(data1)];
-    const bool isHeld = kind <= 0xA0 && held != Way();
-    if (kind == 0x90 && data2 > 0) {
-        if (isHeld && held != way) Pass(held, 0x80 + (status & 15), data1, 0);
+    Way& held = keys_[size_t(status & 15)][key];
+    const bool isHeld = (kind <= 0xA0 || isPedal) && held != Way();
+    if ((kind == 0x90 && data2 > 0) || (isPedal && data2 >= 64)) {
+        if (isHeld && held != way) End(held, status & 15, key);
         held = way;
     } else if (isHeld) {
         return Pass(kind == 0xA0 ? held : std::exchange(held, {}), status, data1, data2);
@@ -63,6 +67,13 @@ void MidiInput::Pass(const Way& way, int32_t status, int32_t data1, int32_t data
     if (way.sent >= 0) port_.SendMidiMessage((status & 0xF0) + way.sent, data1, data2);
 }
 
+void MidiInput::End(const Way& way, int32_t channel, size_t key) {
+    if (key == pedal)
+        Pass(way, 0xB0 + channel, pedalController, 0);
+    else
+        Pass(way, 0x80 + channel, int32_t(key), 0);
+}
+
 void MidiInput::SetStyleTrack(int32_t track, int32_t destination) {
     if (track < 0 || track > 15) return;
     styleTrack_ = track;
@@ -80,8 +91,8 @@ void MidiInput::Block(bool block) {
 void MidiInput::EndKeys() {
     const std::lock_guard lock(lock_);
     for (int32_t channel = 0; channel < 16; ++channel)
-        for (int32_t key = 0; key < 128; ++key) {
-            const Way way = std::exchange(keys_[size_t(channel)][size_t(key)], {});
-            if (way != Way()) Pass(way, 0x80 + channel, key, 0);
+        for (size_t key = 0; key <= pedal; ++key) {
+            const Way way = std::exchange(keys_[size_t(channel)][key], {});
+            if (way != Way()) End(way, channel, key);
         }
 }

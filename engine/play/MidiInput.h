@@ -13,7 +13,7 @@ class Take;
 class Transport;
 
 /// The way of everything that arrives from MIDI keyboards: by the main window in front it is sent on, recorded or
-/// played live. A note-off goes where its note-on went, whatever has changed since.
+/// played live. Keys and pedals are let go where they were pressed, whatever has changed since.
 class MidiInput {
 public:
     /// Takes the channel messages of the live windows.
@@ -48,6 +48,7 @@ private:
 
     Way WayOf(int32_t channel) const;
     void Pass(const Way& way, int32_t status, int32_t data1, int32_t data2);
+    void End(const Way& way, int32_t channel, size_t key);
 
     CMidiPort& port_;
     Transport& transport_;
@@ -60,5 +61,6 @@ private:
 
     ShortLock lock_;
     bool blocked_ = false;
-    std::array<std::array<Way, 128>, 16> keys_;  // of the notes that are held
+    static constexpr size_t pedal = 128;               // behind the keys
+    std::array<std::array<Way, pedal + 1>, 16> keys_;  // of all that is held
 };

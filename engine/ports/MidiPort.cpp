@@ -251,17 +251,19 @@ void CMidiPort::Route(int32_t channel, Device& device) {
     Device& old = *channels_[size_t(channel)].device;
     if (&old == &device) return;
     EndNotes(channel);
-    const auto send = [&](int32_t kind, int32_t data1, int32_t data2) {
+    const auto send = [&](Device& to, int32_t kind, int32_t data1, int32_t data2) {
         const uint8_t message[] = {uint8_t(kind + channel), uint8_t(data1), uint8_t(data2)};
         const std::lock_guard lock(lock_);
-        if (device.port) device.port->Send(message, kind == 0xC0 || kind == 0xD0 ? 2 : 3);
+        if (to.port) to.port->Send(message, kind == 0xC0 || kind == 0xD0 ? 2 : 3);
     };
-    State(channel).Complete({}, send);
+    const ChannelState state = State(channel);
+    state.Complete({}, [&](int32_t kind, int32_t data1, int32_t data2) { send(device, kind, data1, data2); });
     {
         const std::lock_guard lock(lock_);
         channels_[size_t(channel)].device = &device;
     }
-    EndNotes(channel);  // those that a player has begun meanwhile
+    EndNotes(channel);                                 // those that a player has begun meanwhile
+    if (state.values[64] > 0) send(old, 0xB0, 64, 0);  // a pedal that stays down would hold them
     if (&old == &none_ || &old == &synth_ || IsUsed(old)) return;
     Exchange(old, nullptr);
     std::erase_if(devices_, [&](const auto& known) { return known.get() == &old; });

@@ -9,7 +9,6 @@
 
 namespace {
 
-
 /// Song 0 in 4/4 at 120, 480 ticks to a quarter note: a tick takes 1.0417 ms, a bar two seconds.
 struct Playing : testing::Test {
     Playing() {
@@ -325,6 +324,12 @@ TEST_F(Playing, KeyboardsGoWhereTheWindowSays) {
     Press(0x94, 65, 70);
     MidiPortSetMidiInOpen(0, 0);
     EXPECT_EQ(SentText(), "1: 9f 41 46, 1: 8f 41 00");
+
+    MidiPortSetMidiInOpen(0, 1);
+    Press(0xB4, 64, 127);
+    SetWindow(10);
+    Press(0xB4, 64, 0);
+    EXPECT_EQ(SentText(), "1: bf 40 7f, 1: bf 40 00");
 }
 
 TEST_F(Playing, SoundsChordsByName) {

@@ -50,7 +50,10 @@ TEST_F(Ports, MoveAChannelWithItsSoundButNotItsNotes) {
     SentText();
     port.SetDestination(0, 2);
     EXPECT_EQ(SentText(), "1: 80 3c 00, 2: b0 00 08, 2: b0 20 01, 2: c0 05, 2: b0 07 5a, 2: d0 1e");
+    port.SendMidiMessage(0xB0, 64, 127);
+    SentText();
     port.SetDestination(0, 9);
+    EXPECT_EQ(SentText(), "2: b0 40 00");
     EXPECT_EQ(port.Destination(0), 0);
     port.SendMidiMessage(0x90, 60, 100);
     EXPECT_EQ(SentText(), "");
