@@ -1,6 +1,6 @@
 // How long the band takes to follow a chord, through real ports on a JACK server without sound hardware: from the last
 // key at the MIDI input to the first new note at another program, less the time that a grip is given to settle.
-// ChordLatency [chords]: 500.
+// ChordLatency [chords]: 500. On a virtual machine "taskset -c 1 ChordLatency", see PlayTiming.
 
 #include <algorithm>
 #include <chrono>

@@ -1,5 +1,9 @@
 // How exactly a song reaches another program, through real ports on a JACK server without sound hardware.
 // PlayTiming [minutes] [busy]: ten minutes of sixteenth notes, with "busy" while all processors work.
+//
+// Each processor of a virtual machine can be held up for some milliseconds, and a message passes through four threads.
+// Measure there on one processor, "taskset -c 1 PlayTiming". "alone" is how late a thread wakes up that does nothing but
+// wait for the same places: no program can be better.
 
 #include <algorithm>
 #include <chrono>
@@ -8,6 +12,7 @@
 
 #include "../tests/engine/JackSession.h"
 #include "interface/ZephSeq.h"
+#include "play/Clock.h"
 
 namespace {
 
@@ -60,7 +65,16 @@ int main(int count, char** arguments) {
     SmfPlay(0, 1, 0, 0, 0, 0, 0);
     std::this_thread::sleep_for(std::chrono::milliseconds(15));
     const double start = double(zephSeq->transport.TimeOf(0)) / 1e6;
+    std::vector<double> alone;
+    std::thread witness = Clock::StartThread([&] {
+        for (int32_t i = 1; i < notes; ++i) {
+            const double place = start + i * milliseconds;
+            Clock::SleepUntil(int64_t(place * 1e6));
+            alone.push_back(double(Clock::Now()) / 1e6 - place);
+        }
+    });
     while (IsPlaying()) std::this_thread::sleep_for(std::chrono::milliseconds(15));
+    witness.join();
     std::this_thread::sleep_for(std::chrono::milliseconds(100));
     ObjectsClose();
     busy = false;
@@ -75,4 +89,5 @@ int main(int count, char** arguments) {
     Print("all", lateness);
     Print("first tenth", {lateness.begin(), lateness.begin() + tenth});
     Print("last tenth", {lateness.end() - tenth, lateness.end()});
+    Print("alone", alone);
 }
