@@ -317,7 +317,7 @@ struct CStyleVoicing::State {
         for (int32_t channel = 0; channel < 16; ++channel)
             if (parameters >> channel & 1) SendParameters(channel);
         parameters = 0;
-        const int32_t end = style->EndTick(part);
+        const int32_t end = part ? style->EndTick(part) : 0;
         for (int32_t id = style->FirstAt(style->FirstTick(part)); id; id = style->Next(id)) {
             const int32_t tick = style->At(id).ticks;
             if (tick >= end || TimeOf(tick) > now) break;
@@ -376,21 +376,17 @@ struct CStyleVoicing::State {
         note.next = track.Limited(NearestKey(onBass ? chord.bass : chord.root, key));
     }
 
-    /// A track that falls silent can't let go of pedal and wheel any more, which others of its channel would suffer
-    /// from.
-    void LetGo(const CChord& before) {
-        for (int32_t source = 0; source < 16; ++source) {
-            const CStyleTrack& track = style->Track(part, source);
-            if (track.destination < 0 || !track.Plays(before) || track.Plays(chord)) continue;
-            const int32_t channel = sound.Channel(track);
-            const Channel& now = sent[size_t(channel)];
-            if (now.controllers[64] > 0) Send(176 | channel, 64, 0);
-            if (now.wheel >= 0 && now.wheel != centre) Send(224 | channel, 0, 64);
-        }
+    /// Whether a chord makes some track begin or cease to play.
+    bool ChangesTracks(const CChord& before) const {
+        const auto& tracks = style->Part(part).tracks;
+        return std::any_of(tracks.begin(), tracks.end(), [&](const CStyleTrack& track) {
+            return track.destination >= 0 && track.Plays(before) != track.Plays(chord);
+        });
     }
 
-    /// Keys that sound before and after are held, whichever note has them.
-    void Change(int64_t now) {
+    /// Keys that sound before and after are held, whichever note has them. A track that begins brings its settings, and
+    /// one that ceases leaves none behind.
+    void Change(const CChord& before, int64_t now) {
         const auto last = notes.begin() + ptrdiff_t(noteCount);
         const auto keyOf = [&](const Note& note, int32_t key) -> Key& { return keys[note.channel][size_t(key)]; };
         for (auto note = notes.begin(); note != last; ++note) {
@@ -406,6 +402,7 @@ struct CStyleVoicing::State {
             }
         };
         endOld(true);
+        if (style && ChangesTracks(before)) Restore(now);
         for (auto note = notes.begin(); note != last; ++note) {
             if (note->key == note->next || note->next < 0 || keyOf(*note, note->next).on) continue;
             SendKey(*note, note->next, true);
@@ -500,8 +497,7 @@ void CStyleVoicing::SetChord(const CChord& chord, int64_t now) {
         state.Decide(note, now);
         note.waiting = false;
     }
-    state.Change(now);
-    if (state.style) state.LetGo(before);
+    state.Change(before, now);
 }
 
 void CStyleVoicing::AwaitChord() { state_->awaiting = true; }

@@ -208,17 +208,21 @@ TEST_F(StyleSounds, WaitForAChordOnItsWay) {
     EXPECT_EQ(Take(), "12:off65=0 ");
 }
 
-TEST_F(StyleSounds, LetGoOfTheWheelWhenATrackFallsSilent) {
+TEST_F(StyleSounds, ChangeTheirSettingsWithTheTracksThatPlay) {
     CStyleTrack settings = Track(12);
     settings.types = 1;  // major
     Set(12, settings);
-    const int32_t bend = Add(12, 224, 0, 100, bar), pedal = Add(12, 176, 64, 127, bar), note = Note(12, 60, 0, 900);
+    settings.types = 1 << 8;  // minor
+    Set(5, settings);
+    const int32_t program = Add(12, 192, 30, 0, bar), bend = Add(12, 224, 0, 100, bar),
+                  pedal = Add(12, 176, 64, 127, bar), note = Note(12, 60, 0, 900);
+    Add(5, 192, 40, 0, bar);
     Start();
     voicing.SetPart(1, 0, 0);
-    voicing.SetChord({0, 0}, 0);
-    Take();
-    for (const int32_t event : {bend, pedal, note}) voicing.Play(event);
-    EXPECT_EQ(Take(), "12:wheel0=100 12:c64=127 12:on60=80 ");
+    for (const int32_t event : {program, bend, pedal, note}) voicing.Play(event);
+    EXPECT_EQ(Take(), "") << "before any chord";
+    voicing.SetChord({0, 0}, 10);
+    EXPECT_EQ(Take(), "12:c0=0 12:c32=0 12:p30 12:c64=127 12:wheel0=100 12:on60=80 ");
     voicing.SetChord({0, 8}, 400);
-    EXPECT_EQ(Take(), "12:off60=0 12:c64=0 12:wheel0=64 ");
+    EXPECT_EQ(Take(), "12:off60=0 12:c0=0 12:c32=0 12:p40 12:c64=0 12:wheel0=64 ");
 }
