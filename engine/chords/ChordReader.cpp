@@ -165,12 +165,16 @@ CChord MatchOnBass(const KeySet& keys) {
     return chord;
 }
 
-CChord MatchFullKeyboard(const KeySet& keys) {
+/// The keys that make the chord of a full keyboard: the lowest octave, if there are enough. A melody may sound above.
+KeySet WithoutMelody(const KeySet& keys) {
     const auto lowest = size_t(Lowest(keys));
     KeySet octaveKeys;
     for (size_t key = lowest; key < keys.size() && key <= lowest + 12; ++key) octaveKeys[key] = keys[key];
-    if (Count(PitchClasses(octaveKeys)) >= 3) return MatchOnBass(octaveKeys);
-    return Count(PitchClasses(keys)) >= 3 ? MatchOnBass(keys) : CChord{};
+    return Count(PitchClasses(octaveKeys)) >= 3 ? octaveKeys : keys;
+}
+
+CChord MatchFullKeyboard(const KeySet& keys) {
+    return Count(PitchClasses(keys)) >= 3 ? MatchOnBass(WithoutMelody(keys)) : CChord{};
 }
 
 CChord MatchYamaha(const KeySet& keys) {
@@ -285,6 +289,7 @@ int32_t CChordReader::KeyDown(int32_t key, int32_t velocity, int64_t time) {
     down_.set(size_t(key));
     struck_.set(size_t(key));
     keys_[size_t(key)] = {velocity, time};
+    if (method_ == ChordMethod::FullKeyboard && !WithoutMelody(down_)[size_t(key)]) return -1;
     lastDown_ = time;
     matchAgain_ = never;
     Match(Ringing(time), time);
@@ -318,11 +323,13 @@ int64_t CChordReader::NextTime() const { return std::min(waiting_ ? waiting_->du
 
 void CChordReader::Match(const KeySet& keys, int64_t now) {
     const CChord chord = ChordOfKeys(method_, keys);
-    if (!chord) return;
+    const bool letGo = now > lastDown_;
+    if (!chord || (letGo && chord == newest_)) return;
+    newest_ = chord;
     int32_t velocity = 0;
     for (size_t key = 0; key < keys.size(); ++key)
         if (keys[key]) velocity = std::max(velocity, keys_[key].velocity);
-    waiting_ = {chord, velocity, lastDown_, std::max(now, lastDown_ + SettlingTime(method_, chord))};
+    waiting_ = {chord, velocity, lastDown_, std::max(now, lastDown_ + SettlingTime(method_, chord)), letGo};
 }
 
 KeySet CChordReader::Ringing(int64_t now) const {

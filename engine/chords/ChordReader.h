@@ -42,6 +42,7 @@ public:
         int32_t velocity;  // of the hardest key
         int64_t played;    // when the last key went down
         int64_t due;       // when the chord counts
+        bool letGo;        // what is left of another grip
     };
 
     /// Forgets the keys and what waits.
@@ -74,6 +75,7 @@ private:
     KeySet down_, struck_;  // struck_: ever
     std::array<Key, 128> keys_;
     std::optional<Reading> waiting_;
+    CChord newest_;  // that was read
     int64_t lastDown_ = 0;
     int64_t matchAgain_ = never;
 };

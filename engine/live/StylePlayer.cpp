@@ -133,9 +133,11 @@ void CStylePlayer::Finish() {
     if (bassVaries_) Send(program | bassChannel, bassProgram_, 0, false);
     running_ = false;
     sections_.SetRunning(false);
+    if (asked_) SetLiveChord(*std::exchange(asked_, {}));
+    // A chord under way starts nothing any more.
+    if (const auto& reading = state_.reader.Waiting(Clock::Now())) Hear(*state_.reader.Take(reading->due));
     sections_.SelectMain();
     recorder_.End();
-    if (asked_) SetLiveChord(*std::exchange(asked_, {}));
     if (next_) Activate(*std::exchange(next_, nullptr));
     if (parts_.preferences.confirmRestart == 1) state_.paused = true;
     state_.dashboardChanged = true;
@@ -155,8 +157,10 @@ void CStylePlayer::SetChord(CChord chord) {
 }
 
 void CStylePlayer::FollowKeys() {
-    if (running_ || !state_.reader.Waiting(Clock::Now())) return;
-    if (MayStart() && !state_.chordFixed) Start();
+    if (running_) return;
+    const auto& reading = state_.reader.Waiting(Clock::Now());
+    if (!reading) return;
+    if (!reading->letGo && MayStart() && !state_.chordFixed) Start();
     if (running_) return;
     if (const auto reading = state_.reader.Take(Clock::Now())) Hear(*reading);
 }

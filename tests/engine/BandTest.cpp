@@ -140,6 +140,21 @@ TEST_F(Band, StopsPausesAndGoesOn) {
     EXPECT_EQ(IsPlaying(), 1);
 }
 
+TEST_F(Band, StaysStoppedWhileAChordIsLetGo) {
+    for (const int32_t key : {45, 48, 52, 43}) Key(key);
+    Wait(500);
+    Key(45, 0), Key(45);
+    Function(4);  // stopped before the chord counts
+    Wait(100);
+    Key(45, 0);
+    Wait(100);
+    LiveGetActions(nullptr, nullptr, nullptr, nullptr, nullptr);
+    EXPECT_EQ(IsPlaying(), 0);
+    EXPECT_EQ(zephSeq->live.Chord().Name(), "C") << "which is still held";
+    Key(45);
+    EXPECT_EQ(IsPlaying(), 1);
+}
+
 TEST_F(Band, LeavesNoPedalDownAndNoWheelBent) {
     auto style = TestStyle();
     const int32_t start = style->FirstTick(style->PartNamed("Main A"));

@@ -111,6 +111,18 @@ TEST(ChordReader, HearsAFingerChangedInLegato) {
     EXPECT_EQ(reader.Take(570 * ms)->chord.Name(), "Am");
 }
 
+TEST(ChordReader, AChordThatIsStillHeldIsNotReadAgain) {
+    for (const auto method : {ChordMethod::FullFingered, ChordMethod::FullKeyboard}) {
+        CChordReader reader;
+        reader.SetMethod(method);
+        for (const int32_t key : {48, 52, 55, 60}) reader.KeyDown(key, 80, 0);
+        EXPECT_EQ(reader.Take(20 * ms)->chord.Name(), "C");
+        reader.KeyUp(60, 100 * ms);
+        if (method == ChordMethod::FullKeyboard) reader.KeyDown(74, 80, 200 * ms);  // a melody
+        EXPECT_FALSE(reader.Take(300 * ms));
+    }
+}
+
 TEST(ChordReader, ThreeAdjacentKeysAreASignal) {
     CChordReader reader;
     EXPECT_EQ(reader.KeyDown(40, 80, 0), -1);
