@@ -169,6 +169,7 @@ void SeqView::Draw(QPainter& painter) {
     for (int32_t channel = -1; channel < 16; ++channel)
         for (size_t column = 0; column < std::size(columns); ++column)
             DrawElement(painter, {channel, SeqElementType(column)});
+    if (told_ && IsCurrent()) DisplayInfo(*told_);
 }
 
 void SeqView::DrawElement(QPainter& painter, const CSeqElement& element) const {
@@ -209,7 +210,13 @@ void SeqView::Redraw(const std::vector<CSeqElement>& elements) {
     for (const CSeqElement& element : elements) {
         DrawElement(painter, element);
         update(PlaceOf(element));
+        if (element == told_) DisplayInfo(element);
     }
+}
+
+void SeqView::DisplayInfo(const CSeqElement& element) {
+    told_ = element;
+    emit InfoChanged(GetInfo(element));
 }
 
 QString SeqView::GetInfo(const CSeqElement& element) const {
@@ -355,7 +362,10 @@ void SeqView::contextMenuEvent(QContextMenuEvent* event) {
     });
 }
 
-void SeqView::leaveEvent(QEvent* /*event*/) { emit InfoChanged({}); }
+void SeqView::leaveEvent(QEvent* /*event*/) {
+    told_.reset();
+    emit InfoChanged({});
+}
 
 void SeqView::hideEvent(QHideEvent* /*event*/) {
     press_.End();

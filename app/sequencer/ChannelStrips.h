@@ -83,7 +83,7 @@ private:
 
     QString GetInfo(const CSeqElement& element) const;
     QString KnobInfo(const CSeqElement& element) const;
-    void DisplayInfo(const CSeqElement& element) { emit InfoChanged(GetInfo(element)); }
+    void DisplayInfo(const CSeqElement& element);
 
     void Press(const CSeqElement& element);
     void Clear(const CSeqElement& element);
@@ -97,6 +97,7 @@ private:
     std::array<ChannelStrip, 16> strips_;
 
     MousePress press_;
+    std::optional<CSeqElement> told_;  // whose info is shown
     std::optional<CSeqElement> ElementMouseDown;
     int32_t ValueMouseDown = 0;  // of the pressed knob
     WheelSteps wheel_;

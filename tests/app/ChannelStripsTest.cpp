@@ -110,6 +110,7 @@ TEST_F(ChannelStrips, AKnobIsHeardAtOnceAndMakesOneEventAndOneUndoStep) {
     EXPECT_EQ(Song(), "");
 
     Strips.Refresh();
+    EXPECT_EQ(Info, "Channel 3 volume (no value), drag up and down to change value");
     Turn(2, Volume, {0, 60});
     Turn(2, Volume, {120, 0});
     EXPECT_EQ(Song(), "") << "neither half a turn nor one to the side is a step";
