@@ -56,7 +56,7 @@ void Sequencer::Layout() {
         const char* help;
     } controls[] = {
         {btnPlay, {10, 14, 53, 21}, "Start playing the MIDI file or stop when it is already playing"},
-        {lblTimeList, {75, 18, 42, 14}, ""},
+        {lblTimeList, {64, 18, 55, 14}, ""},
         {txtFrom, {160, 14, 36, 22}, "Specify at which measure to start playing."},
         {txtThru, {242, 14, 36, 22}, "Specify at which measure to stop playing. Empty plays thru end."},
         {chkLoop, {290, 15, 55, 20}, "Check for continuous play of selected range."},
@@ -105,6 +105,7 @@ void Sequencer::Layout() {
         Place(label, place);
     }
 
+    lblTimeList.setAlignment(Qt::AlignCenter);  // bar 1000 and beyond just fits in
     for (NumberField* field : form_->findChildren<NumberField*>()) field->setAlignment(Qt::AlignCenter);
     {
         const QuietChange quiet = popChannelDirection.Quiet();
