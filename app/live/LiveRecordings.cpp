@@ -1,3 +1,4 @@
+#include <QRegularExpression>
 #include <algorithm>
 #include <vector>
 
@@ -52,8 +53,9 @@ private:
 
     void Save() {
         using namespace GlobalStuff;
+        static const QRegularExpression notForFiles(R"([/\\:*?"<>|])");  // not on every disk
         const int row = RecordingList->ListIndex();
-        const QString name = RecordingList->item(row)->text().replace('/', '-') + ".mid";
+        const QString name = RecordingList->item(row)->text().replace(notForFiles, "-") + ".mid";
         const QString file = AskFileToSave("Save a MIDI file", FileTypes::MidifilesAndStyles, InitialMidiFolder, name);
         if (file.isEmpty()) return;
         InitialMidiFolder = FolderPath(file);

@@ -3,6 +3,7 @@
 #include <QMenu>
 #include <QPlainTextEdit>
 #include <QRadioButton>
+#include <QRegularExpression>
 #include <QTest>
 
 #include "WithEngine.h"
@@ -418,7 +419,8 @@ TEST_F(LiveWindow, RecordsAndSaves) {
         EXPECT_EQ(list->count(), 1);
         Boxes.Files = {"/gone/take.mid", File("take")};
         save->click();
-        EXPECT_TRUE(Boxes.Take().contains("Polka Piano 1-2-1 bars.mid\nUnable to save MIDI file"));
+        const QRegularExpression told(R"(/[\d-]+ [\d-]+ Polka Piano 1-2-1 bars.mid\nUnable to save MIDI file)");
+        EXPECT_TRUE(Boxes.Take().contains(told));
         EXPECT_TRUE(dialog->isVisible());
         save->click();
         EXPECT_FALSE(dialog->isVisible());
