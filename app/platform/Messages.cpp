@@ -8,21 +8,20 @@
 
 namespace {
 
-/// The window that asks. After another box has closed, the system may not have made one active yet.
-QWidget* Owner() {
-    QWidget* active = QApplication::activeWindow();
-    return active ? active : WindowOrder::Front();
-}
-
 class Box : public QMessageBox {
 public:
     Box(const QString& text, const QString& title, StandardButtons buttons)
-        : QMessageBox(NoIcon, title, text, buttons, Owner()) {
+        : QMessageBox(NoIcon, title, text, buttons, BoxOwner()) {
         setTextFormat(Qt::PlainText);
     }
 };
 
 }  // namespace
+
+QWidget* BoxOwner() {
+    QWidget* dialog = QApplication::activeModalWidget();
+    return dialog ? dialog : WindowOrder::Front();
+}
 
 void Tell(const QString& text, const QString& title) { Box(text, title, QMessageBox::Ok).exec(); }
 

@@ -4,6 +4,11 @@
 
 // Message boxes. Texts may come from files: they are shown as they are, never as markup.
 
+class QWidget;
+
+/// The window that a message or file box belongs to. Qt's active one may be none: right after another box has closed.
+QWidget* BoxOwner();
+
 enum class Answer { Yes, No, Cancel };
 
 void Tell(const QString& text, const QString& title = {});

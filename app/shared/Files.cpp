@@ -1,6 +1,5 @@
 #include "shared/Files.h"
 
-#include <QApplication>
 #include <QFileDialog>
 #include <QFileInfo>
 #include <QSaveFile>
@@ -24,14 +23,14 @@ QString Run(QFileDialog& dialog, const FileType& type, const QString& folder) {
 }  // namespace
 
 QString GlobalStuff::AskFileToOpen(const QString& title, const FileType& type, const QString& folder) {
-    QFileDialog dialog(QApplication::activeWindow(), title);
+    QFileDialog dialog(BoxOwner(), title);
     dialog.setFileMode(QFileDialog::ExistingFile);
     return Run(dialog, type, folder);
 }
 
 QString GlobalStuff::AskFileToSave(const QString& title, const FileType& type, const QString& folder,
                                    const QString& name) {
-    QFileDialog dialog(QApplication::activeWindow(), title);
+    QFileDialog dialog(BoxOwner(), title);
     dialog.setAcceptMode(QFileDialog::AcceptSave);
     dialog.setDefaultSuffix(type.Extensions.first());
     dialog.selectFile(name);

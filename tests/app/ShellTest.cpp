@@ -13,6 +13,7 @@
 
 #include "Messages.h"
 #include "ZephTest.h"
+#include "platform/Messages.h"
 #include "shared/Command.h"
 #include "shared/Engine.h"
 #include "shared/Files.h"
@@ -191,6 +192,19 @@ TEST_F(MainWindows, ReleaseTheirKeysWhenSomebodyTypesOrAnotherWindowComes) {
     send(QEvent::KeyRelease, scanCodeA);
     send(QEvent::KeyRelease, scanCodeS);
     EXPECT_EQ(TestWindow::keys, "+0 +1 -0 -1 +0 +1 -0 -1 ");
+    window->CloseForReopening();
+}
+
+TEST_F(MainWindows, OwnAFileDialogAlsoBehindAQuestion) {
+    TestWindow::Open();
+    TestWindow* window = TestWindow::Window();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(window));
+    Messages boxes;
+    Tell("A question");
+    const QWidget* owner = nullptr;
+    QTimer::singleShot(0, [&] { owner = QApplication::activeModalWidget()->parentWidget(); });
+    AskFileToSave("Save", FileTypes::MidifilesAndStyles, {}, "a.mid");
+    EXPECT_EQ(owner, window);
     window->CloseForReopening();
 }
 
