@@ -1,10 +1,10 @@
 #include "sequence/NotePairs.h"
 
 int32_t CMidiSequence::NotePairs::Pass(int32_t id) {
-    const CMidiEvent& event = sequence_.At(id);
+    CMidiEvent event = sequence_.At(id);
     if (!IsNote(event.status)) return event.next;
     if (IsNoteOn(event.status) && !event.value2 && !event.partner)
-        sequence_.Edit(id).status = int16_t(event.status - 16);  // as files write note-offs
+        sequence_.Edit(id).status = event.status = int16_t(event.status - 16);  // as files write note-offs
     Key& key = keys_[size_t((event.status & 15) * 128 + (event.value1 & 127))];
     return IsNoteOn(event.status) ? NoteOn(id, key) : NoteOff(id, key);
 }
@@ -12,14 +12,14 @@ int32_t CMidiSequence::NotePairs::Pass(int32_t id) {
 int32_t CMidiSequence::NotePairs::NoteOff(int32_t id, Key& key) {
     const int32_t partner = sequence_.At(id).partner;
     if (partner && partner == key.sounding) {
-        key.sounding = 0;
+        key.sounding = key.ended = 0;
     } else if (partner) {  // ahead of its note-on
         sequence_.Edit(partner).partner = 0;
         return Drop(id);
     } else if (key.sounding && !sequence_.At(key.sounding).partner) {
         sequence_.Pair(key.ended = key.sounding, id);
         key.sounding = 0;
-    } else if (!key.sounding && key.surplus) {
+    } else if (!key.sounding && key.ended && key.surplus) {
         --key.surplus;
         Drop(sequence_.At(key.ended).partner);
         sequence_.Pair(key.ended, id);

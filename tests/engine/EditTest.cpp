@@ -281,6 +281,16 @@ TEST_F(Edits, ArrangerBarsComeBackAsWritten) {
     EXPECT_EQ(cursor, -1);
 }
 
+TEST_F(Edits, NotesThatCameWithoutAnEndGetOne) {
+    Add(0, 144, 60, 90);
+    Note(60, 100, 200);
+    Add(300, 128, 60);
+    Add(400, 144, 60, 0);  // an end too
+    SmfEditQuantize(0, 0, 0, "", 0);
+    EXPECT_EQ(Notes(), "60 0-100, 60 100-200, ");
+    ExpectSound(*zephSeq->Edit(0));
+}
+
 TEST_F(Edits, AnyRowOfEditsLeavesASoundSongAndIsTakenBack) {
     std::mt19937 random(3);
     const auto below = [&](int32_t limit) { return int32_t(random() % uint32_t(limit)); };
