@@ -10,11 +10,14 @@ int32_t CMidiSequence::NotePairs::Pass(int32_t id) {
 }
 
 int32_t CMidiSequence::NotePairs::NoteOff(int32_t id, Key& key) {
-    const int32_t partner = sequence_.At(id).partner;
+    const int32_t partner = sequence_.At(id).partner, note = key.sounding ? key.sounding : key.ended;
     if (partner && partner == key.sounding) {
         key.sounding = key.ended = 0;
     } else if (partner) {  // ahead of its note-on
         sequence_.Edit(partner).partner = 0;
+        return Drop(id);
+    } else if (note && key.elsewhere && IsFromOtherTrack(id, note)) {
+        --key.elsewhere;
         return Drop(id);
     } else if (key.sounding && !sequence_.At(key.sounding).partner) {
         sequence_.Pair(key.ended = key.sounding, id);
@@ -34,13 +37,21 @@ int32_t CMidiSequence::NotePairs::NoteOn(int32_t id, Key& key) {
         key.surplus = 0;
     } else if (sequence_.At(key.sounding).ticks == sequence_.At(id).ticks) {
         const int32_t partner = sequence_.At(id).partner;
-        if (partner) Drop(partner);
+        if (partner) {
+            Drop(partner);
+        } else if (IsFromOtherTrack(id, key.sounding)) {
+            ++key.elsewhere;
+        }
         return Drop(id);
     } else {
         EndSounding(key, id);
     }
     key.sounding = id;
     return sequence_.Next(id);
+}
+
+bool CMidiSequence::NotePairs::IsFromOtherTrack(int32_t a, int32_t b) const {
+    return sequence_.At(a).track != sequence_.At(b).track;
 }
 
 /// The sounding note ends directly before the next one of its key.
@@ -50,7 +61,7 @@ void CMidiSequence::NotePairs::EndSounding(Key& key, int32_t next) {
         sequence_.Unlink(off);
     } else {
         off = NewEnd(key.sounding);
-        ++key.surplus;
+        ++(IsFromOtherTrack(next, key.sounding) ? key.elsewhere : key.surplus);
     }
     sequence_.Edit(off).ticks = sequence_.At(next).ticks;
     sequence_.Link(off, sequence_.At(next).previous);

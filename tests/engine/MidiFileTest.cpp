@@ -60,6 +60,17 @@ std::string Contents(const CMidiSequence& sequence) {
     return lines;
 }
 
+/// Start and end of every note.
+std::string Notes(const CMidiSequence& sequence) {
+    std::string notes;
+    for (int32_t id = sequence.First(); id; id = sequence.Next(id)) {
+        const CMidiEvent& event = sequence.At(id);
+        if (!IsNoteOn(event.status)) continue;
+        notes += std::to_string(event.ticks) + " " + std::to_string(sequence.At(event.partner).ticks) + ", ";
+    }
+    return notes;
+}
+
 }  // namespace
 
 TEST(MidiFile, ReadsWhatOtherProgramsWrite) {
@@ -179,12 +190,23 @@ TEST(MidiFile, BringsNotesInOrder) {
         CMidiSequence song;
         ASSERT_TRUE(song.ReadFile(File(0, 96, {Track(track)})));
         ExpectSound(song);
-        std::string found;
-        for (int32_t id = song.First(); id; id = song.Next(id))
-            if (IsNoteOn(song.At(id).status))
-                found +=
-                    std::to_string(song.At(id).ticks) + " " + std::to_string(song.At(song.At(id).partner).ticks) + ", ";
-        EXPECT_EQ(found, notes) << track;
+        EXPECT_EQ(Notes(song), notes) << track;
+    }
+}
+
+TEST(MidiFile, VoicesThatShareAKeyKeepTheirEnds) {
+    const std::string held = Track("00 90 3C 64 60 3C 00"), inner = Track("30 90 3C 64 10 3C 00"),
+                      doubled = Track("00 90 3C 64 10 3C 00 10 3C 64 40 3C 00");
+    const struct {
+        std::vector<std::string> tracks;
+        const char* notes;
+    } cases[] = {
+        {{held, inner}, "0 48, 48 64, "}, {{inner, held}, "0 48, 48 64, "}, {{held, doubled}, "0 32, 32 96, "}};
+    for (const auto& [tracks, notes] : cases) {
+        CMidiSequence song;
+        ASSERT_TRUE(song.ReadFile(File(1, 96, tracks)));
+        ExpectSound(song);
+        EXPECT_EQ(Notes(song), notes);
     }
 }
 
