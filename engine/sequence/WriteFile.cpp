@@ -164,10 +164,12 @@ std::vector<uint8_t> CMidiSequence::WriteFile(const FileOptions& options) const 
     first.Time(0);
     first.Meta(TrackNameMeta, options.name);
 
-    for (int32_t id = First(); id; id = Next(id)) {
-        const CMidiEvent& event = At(id);
+    CMidiSequence song(*this);
+    song.PairNotes();  // a file doesn't tell which of two notes of a key ends
+    for (int32_t id = song.First(); id; id = song.Next(id)) {
+        const CMidiEvent& event = song.At(id);
         if (!IsWritten(event.status) || (event.status == SignatureMeta && !event.ticks)) continue;
-        WriteEvent(tracks[plan.NumberFor(event)], event, Details(id), options.metaSongData);
+        WriteEvent(tracks[plan.NumberFor(event)], event, song.Details(id), options.metaSongData);
     }
     first.End(options.end);
 

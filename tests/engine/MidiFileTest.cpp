@@ -210,6 +210,15 @@ TEST(MidiFile, VoicesThatShareAKeyKeepTheirEnds) {
     }
 }
 
+TEST(MidiFile, ANoteDraggedOverAnotherLeavesThatAsItIs) {
+    CMidiSequence song, read;
+    song.AddNote({.ticks = 0, .value1 = 60, .value2 = 90, .status = 144}, 960);
+    song.AddNote({.ticks = 480, .value1 = 60, .value2 = 90, .status = 144}, 600);
+    ASSERT_TRUE(read.ReadFile(song.WriteFile({})));
+    EXPECT_EQ(Notes(read), "0 480, 480 600, ");
+    EXPECT_EQ(Notes(song), "0 960, 480 600, ");
+}
+
 TEST(MidiFile, CountsFilmFramesAndOddDivisions) {
     CMidiSequence song;
     ASSERT_TRUE(song.ReadFile(File(0, 0xE728, {Track("00 FF 51 03 06 1A 80 83 74 90 3C 64 83 74 3C 00")})));
