@@ -166,7 +166,8 @@ void DeleteBars(CMidiSequence& sequence, const BarRange& bars) {
     if (follower) {
         sequence.MoveFrom(sequence.FirstAt(range.to), range.from - range.to);
         const int32_t from = int32_t(range.from);
-        if (sequence.SignatureAt(from) != behind) {
+        const bool beginsBar = sequence.BarStart(sequence.BarAt(from)) == from;  // a signature can cut a bar short
+        if (!beginsBar || sequence.SignatureAt(from) != behind) {
             const CMidiEvent event{
                 .ticks = from, .value1 = behind.numerator, .value2 = behind.denominator, .status = SignatureMeta};
             sequence.AddBehind(sequence.Before(from), event);

@@ -120,6 +120,16 @@ TEST_F(Edits, BarsStayBarsWhenOthersGoOrCome) {
     EXPECT_EQ(Time(last), "8:01:0000") << "no bars";
 }
 
+TEST_F(Edits, BarsKeepTheirPlaceBehindADeletedShortOne) {
+    CMidiSequence song;
+    for (const int32_t tick : {2400, 3000})
+        song.Add({.ticks = tick, .value1 = 4, .value2 = 4, .status = SignatureMeta});
+    const int32_t id = song.Add({.ticks = 3000 + 2 * 1920, .status = LyricMeta});
+    ASSERT_EQ(song.TimeText(song.At(id).ticks), "6:01:0000");
+    DeleteBars(song, {3, 4});
+    EXPECT_EQ(song.TimeText(song.At(id).ticks), "4:01:0000");
+}
+
 TEST_F(Edits, ValuesAreBroughtIntoARange) {
     const int32_t ids[] = {Add(0, 176, 7, 127), Add(0, 176, 7, 64), Add(0, 176, 7, 1), Add(0, 176, 10, 64)};
     const auto values = [&] {
