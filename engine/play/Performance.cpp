@@ -129,9 +129,8 @@ void Performance::Enter(int32_t tick) noexcept {
 }
 
 void Performance::BeginPass() noexcept {
-    for (int32_t channel = 0; channel < 16; ++channel) atStart_[size_t(channel)] = port_.State(channel);
+    for (int32_t channel = 0; channel < 16; ++channel) atStart_[size_t(channel)] = State(channel);
     changes_.fill({});
-    withheldAtStart_ = withheld_;
     tempoAtStart_ = transport_.Tempo();
     tempo_ = 0;
     parameters_ = 0;
@@ -140,7 +139,6 @@ void Performance::BeginPass() noexcept {
 /// The same bar sounds the same in every pass, and the next one begins exactly when the last one has ended.
 void Performance::Repeat() noexcept {
     EndNotes(INT32_MAX);
-    withheld_ = withheldAtStart_;
     for (int32_t channel = 0; channel < 16; ++channel) Restore(channel);
     if (parameters_) SendParameters(parameters_);
     transport_.Repeat(score_->start, transport_.TimeOf(score_->end));
@@ -149,17 +147,26 @@ void Performance::Repeat() noexcept {
     BeginPass();
 }
 
+/// The state of a channel as it will be heard, also while it is muted.
+ChannelState Performance::State(int32_t channel) const noexcept {
+    const ChannelState sent = port_.State(channel);
+    ChannelState state = sent;
+    withheld_[size_t(channel)].state.Complete(
+        sent, [&](int32_t kind, int32_t data1, int32_t data2) { state.Apply(kind, data1, data2); });
+    return state;
+}
+
 /// Takes back what this pass has changed on a channel, but for what somebody else has changed since.
 void Performance::Restore(int32_t channel) noexcept {
-    const ChannelState now = port_.State(channel);
+    const ChannelState now = State(channel);
     const ChannelState& changes = changes_[size_t(channel)];
     ChannelState wanted = atStart_[size_t(channel)];
     wanted.Settle(now);
     for (size_t i = 0; i < wanted.values.size(); ++i)
-        if (changes.values[i] < 0 || changes.values[i] != now.values[i]) wanted.values[i] = -1;
-    if (changes.program < 0 || changes.program != now.program) wanted.program = -1;
+        if (changes.values[i] != now.values[i]) wanted.values[i] = -1;
+    if (changes.program != now.program) wanted.program = -1;
     wanted.Complete(now, [&](int32_t kind, int32_t data1, int32_t data2) {
-        Change({kind + channel, data1, data2, false, channel});
+        Change({kind + channel, data1, data2, false, withheld_[size_t(channel)].muteChannel});
     });
 }
 
@@ -183,11 +190,11 @@ void Performance::Listen() noexcept {
     for (int32_t channel = 0; channel < 16; ++channel) SetBit(muted_, channel, mutes_[size_t(channel)]);
     for (int32_t channel = 0; channel < 16; ++channel) {
         Withheld& withheld = withheld_[size_t(channel)];
-        if (withheld.muteChannel < 0 || IsMuted(withheld.muteChannel)) continue;
+        if (withheld.state == ChannelState() || IsMuted(withheld.muteChannel)) continue;
         withheld.state.Complete(port_.State(channel), [&](int32_t kind, int32_t data1, int32_t data2) {
             Change({kind + channel, data1, data2, false, withheld.muteChannel});
         });
-        withheld = {};
+        withheld.state = {};
     }
 }
 
@@ -296,13 +303,13 @@ void Performance::EndNote(const Note& note) noexcept { out_(0x80 + note.channel,
 void Performance::Change(const StyleMessage& message) noexcept {
     const auto [status, data1, data2, drums, muteChannel] = message;
     const int32_t channel = status & 15, kind = status & 0xF0;
-    if (IsMuted(muteChannel) && !PassesMute(status, data1, data2)) {
+    changes_[size_t(channel)].Apply(status, data1, data2);
+    withheld_[size_t(channel)].muteChannel = muteChannel;
+    if (IsMuted(muteChannel)) {
         withheld_[size_t(channel)].state.Apply(status, data1, data2);
-        withheld_[size_t(channel)].muteChannel = muteChannel;
-        return;
+        if (!PassesMute(status, data1, data2)) return;
     }
     out_(status, data1, data2, drums);
-    changes_[size_t(channel)].Apply(status, data1, data2);
     if (SetsParameter(status, data1)) parameters_ |= Bit(channel);
     if (kind == 0xB0 && data1 == 64) SetBit(pedals_, channel, data2 >= 64);
     if (kind == 0xB0 && data1 == 121) SetBit(pedals_, channel, false);

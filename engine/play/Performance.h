@@ -57,10 +57,10 @@ private:
         bool drums;
     };
 
-    /// What a muted channel was not sent.
+    /// What a channel was not sent while it was muted.
     struct Withheld {
         ChannelState state;
-        int32_t muteChannel = -1;  // -1 nothing
+        int32_t muteChannel = 0;  // whose mute flag counts
     };
 
     // Starting, going over to another score, and the next pass
@@ -71,6 +71,7 @@ private:
     void Enter(int32_t tick) noexcept;
     void BeginPass() noexcept;
     void Repeat() noexcept;
+    ChannelState State(int32_t channel) const noexcept;
     void Restore(int32_t channel) noexcept;
     void Finish() noexcept;
 
@@ -111,7 +112,7 @@ private:
     size_t noteCount_ = 0;
 
     std::array<ChannelState, 16> atStart_, changes_;  // of this pass
-    std::array<Withheld, 16> withheld_, withheldAtStart_;
+    std::array<Withheld, 16> withheld_;
     int32_t tempoAtStart_ = 0, tempo_ = 0;  // tempo_: that this pass has set, 0 none
     uint16_t parameters_ = 0;               // channels on which this pass has set parameters
     uint16_t pedals_ = 0, wheels_ = 0;      // channels whose pedal is down or whose wheel is bent

@@ -172,6 +172,24 @@ TEST_F(Playing, MutedChannelsComeBackInTune) {
     EXPECT_EQ(Heard(), "1505.0 c0 08, 2000.0 90 40 64, 2500.0 80 40 64");
 }
 
+TEST_F(Playing, AChannelThatWasMutedKeepsItsPedalAndItsKnobs) {
+    Event(0, 0xC0, 5);
+    Event(2400, 0xB0, 64, 127);
+    Event(2880, 0xB0, 64, 0);
+    Note(1920, 2400, 60);
+    SetChannelMute(0, 1);
+    Play(2, 2, 1);
+    Wait(1500);
+    TakeSent();
+    SetChannelMute(0, 0);
+    Wait(10);
+    EXPECT_EQ(SentText(), "1: c0 05");
+    MidiPortSendShort(0xC0, 9, 0);
+    Wait(4000);
+    for (const SentMessage& message : TakeSent()) EXPECT_NE(message.bytes, "c0 05") << message.time;
+    EXPECT_EQ(zephSeq->port.State(0).program, 9);
+}
+
 TEST_F(Playing, BeginsInTheStateOfTheSongAtThatBar) {
     for (const auto& [controller, value] : {std::pair{101, 0}, {100, 0}, {6, 12}, {101, 127}, {100, 127}, {11, 80}})
         Event(0, 0xB0, controller, value);
