@@ -8,6 +8,18 @@
 #include "play/Take.h"
 #include "play/Transport.h"
 
+namespace {
+
+/// The last bar with sound. A note that ends on a bar line doesn't reach into the next bar.
+int32_t LastBar(const CMidiSequence& song) {
+    const int32_t end = song.LastTick();
+    int32_t id = song.Last();
+    while (id && song.At(id).ticks == end && IsNoteOff(song.At(id).status)) id = song.At(id).previous;
+    return song.BarAt(song.At(id).ticks == end ? end : end - 1);
+}
+
+}  // namespace
+
 Player::Player(Transport& transport, CMidiPort& port, MidiMessageOut& out, Take& take, const StyleSound& sound,
                const Mutes& mutes)
     : transport_(transport), port_(port), out_(out), take_(take), sound_(sound), mutes_(mutes) {}
@@ -77,14 +89,14 @@ std::unique_ptr<const Score> Player::MakeScore(const CChord& chord) {
     score->chord = chord;
     const CMidiSequence& song = *score->song;
     score->start = song.BarStart(std::max(order_.startBar, 1));
-    if (score->start > song.LastTick() && !order_.record)
+    if (!playing_ && !order_.record && score->start > song.LastTick())
         score->end = score->start;  // behind the song there is nothing to play, but room for more
     else if (order_.endBar > 0)
         score->end = song.BarStart(order_.endBar + 1);
     else if (order_.record)
         score->end = INT32_MAX;
     else if (order_.repeat)
-        score->end = song.BarStart(song.BarAt(song.LastTick()) + 1);
+        score->end = song.BarStart(std::max(LastBar(song), order_.startBar) + 1);
     else
         score->end = song.LastTick() + 1;
     return score;

@@ -225,6 +225,22 @@ TEST_F(Playing, EditsAreHeardWhileItRepeats) {
     EXPECT_EQ(Heard(), "1770.8 90 41 64, 1875.0 80 41 64, 2000.0 80 3e 64, 2500.0 90 40 64");
 }
 
+TEST_F(Playing, RepeatsTheLastBarWhateverIsLeftInIt) {
+    Note(0, 480, 60);
+    const int32_t last = Song().AddNote({1920, 62, 100, 0, 0, 0, 0, 0x90}, 3840);
+    Play(2, 0, 1);
+    Wait(2100);  // a note that fills its bar doesn't reach into the next one
+    EXPECT_EQ(Heard(), "0.0 90 3e 64, 2000.0 80 3e 64, 2000.0 90 3e 64");
+    Song().Remove(last);
+    IsPlaying();
+    Wait(2000);
+    EXPECT_EQ(IsPlaying(), 1);
+    Note(1920, 2400, 64);
+    IsPlaying();
+    Wait(2000);
+    EXPECT_EQ(Heard(), "4000.0 80 3e 64, 6000.0 90 40 64");
+}
+
 TEST_F(Playing, ForgetsTheEditsOfTheLastPlayback) {
     for (const int32_t key : {60, 62}) {  // the address sanitizer sees whether it plays from freed memory
         Note(960, 1440, key);
