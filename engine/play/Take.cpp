@@ -1,9 +1,11 @@
 #include "play/Take.h"
 
 #include <algorithm>
+#include <array>
 #include <mutex>
 #include <utility>
 
+#include "ports/ChannelState.h"
 #include "sequence/MidiSequence.h"
 
 void Take::Begin(bool record) {
@@ -54,8 +56,10 @@ void Take::Keep(CMidiSequence& song) {
     const auto isNote = [](const Event& event) { return (event.status & 0xF0) == 0x90 && event.data2 > 0; };
     const auto lastNote = std::find_if(events_.rbegin(), events_.rend(), isNote);
     const int32_t pass = lastNote == events_.rend() ? events_.back().pass : lastNote->pass;
-    const int32_t end = pass < end_.pass ? rangeEnd_ : end_.tick;
+    const bool isWhole = pass < end_.pass || end_.tick + 1 == rangeEnd_;
+    const int32_t end = isWhole ? rangeEnd_ : end_.tick;
 
+    std::array<ChannelState, 16> states;
     for (auto event = events_.begin(); event != events_.end(); ++event) {
         if (event->pass != pass) continue;
         CMidiEvent added{event->tick, event->data1, event->data2, 0, 0, 0, 0, int16_t(event->status), -1, 0};
@@ -63,6 +67,7 @@ void Take::Keep(CMidiSequence& song) {
         if (event->status > 0 && kind <= 0x90 && !isNote(*event)) continue;  // a note-off, found by its note
         if (event->status < 0 || kind != 0x90) {
             song.Add(added, event->text);
+            if (event->status > 0) states[size_t(event->status & 15)].Apply(event->status, event->data1, event->data2);
             continue;
         }
         const auto noteOff = std::find_if(event + 1, events_.end(), [&](const Event& later) {
@@ -70,6 +75,13 @@ void Take::Keep(CMidiSequence& song) {
                    (later.status & 0xF0) <= 0x90 && later.status > 0;
         });
         song.AddNote(added, std::max(noteOff == events_.end() ? end : noteOff->tick, event->tick + 1));
+    }
+    for (int16_t channel = 0; channel < 16; ++channel) {  // a pedal or wheel held on would change the rest of the song
+        const auto& values = states[size_t(channel)].values;
+        const int16_t wheel = values[ChannelState::wheel];
+        if (values[64] > 0) song.Add({.ticks = end, .value1 = 64, .status = int16_t(0xB0 + channel)});
+        if (wheel >= 0 && wheel != ChannelState::centre)
+            song.Add({.ticks = end, .value2 = 64, .status = int16_t(0xE0 + channel)});
     }
     events_.clear();
 }

@@ -27,6 +27,17 @@ struct Playing : testing::Test {
         Song().Add({tick, value1, value2, 0, 0, 0, 0, int16_t(status)});
     }
 
+    /// Tick, status and first value of all that stands in the song.
+    std::string Events() {
+        std::string text;
+        for (int32_t id = Song().First(); id; id = Song().Next(id)) {
+            const CMidiEvent& event = Song().At(id);
+            text += std::to_string(event.ticks) + " " + std::to_string(event.status) + " " +
+                    std::to_string(event.value1) + ", ";
+        }
+        return text;
+    }
+
     /// Messages since the last call, with their times since the start of this one's play: "500.0 90 3c 64".
     std::string Heard() {
         std::string text;
@@ -280,13 +291,7 @@ TEST_F(Playing, KeepsTheLastPassWithNotes) {
     Wait(5);
     EXPECT_EQ(IsPlaying(), 0);
     SmfKeepRecording(0);
-    std::string kept;
-    for (int32_t id = Song().First(); id; id = Song().Next(id)) {
-        const CMidiEvent& event = Song().At(id);
-        kept += std::to_string(event.ticks) + " " + std::to_string(event.status) + " " + std::to_string(event.value1) +
-                ", ";
-    }
-    EXPECT_EQ(kept, "480 146 60, 720 130 60, 720 178 1, 1680 145 72, 1920 129 72, ");
+    EXPECT_EQ(Events(), "480 146 60, 720 130 60, 720 178 1, 1680 145 72, 1920 129 72, ");
     EXPECT_EQ(Song().UndoName(), "Recording");
     EXPECT_EQ(StopPlaying(), 0);
     SmfKeepRecording(0);
@@ -298,11 +303,13 @@ TEST_F(Playing, ARecordingThatReachesItsEndCanBeKept) {
     Play(1, 1, 0, 1);
     Wait(500);
     MidiPortSendShort(0x90, 60, 100);
+    MidiPortSendShort(0xB0, 64, 127);
+    MidiPortSendShort(0xE0, 0, 90);
     Wait(3000);
     EXPECT_EQ(IsPlaying(), 0);
     EXPECT_EQ(StopPlaying(), 1);
     SmfKeepRecording(0);
-    EXPECT_EQ(Song().LastTick(), 1919);
+    EXPECT_EQ(Events(), "480 144 60, 480 176 64, 480 224 0, 1920 128 60, 1920 176 64, 1920 224 0, ");
     Play(1, 1, 0, 1);
     Wait(3000);
     EXPECT_EQ(StopPlaying(), 0);
@@ -514,6 +521,6 @@ TEST_F(Playing, NeedsNoDevices) {
     Wait(2000);
     EXPECT_EQ(StopPlaying(), 1);
     SmfKeepRecording(0);
-    EXPECT_EQ(Song().LastTick(), 1919);
+    EXPECT_EQ(Song().LastTick(), 1920);
     EXPECT_GT(ConfigSavePrepare(1, "", nullptr, 0, "", nullptr, 0, "", nullptr, 0, 0), 0);
 }
