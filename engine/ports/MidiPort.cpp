@@ -243,7 +243,7 @@ void CMidiPort::ReopenDestinations() {
     for (const auto& device : devices_) Exchange(*device, nullptr);
     std::set<Device*> used;
     for (const Channel& channel : channels_) used.insert(channel.device);
-    for (Device* device : used) Open(*device);
+    for (Device* device : used) OpenAgain(*device);
 }
 
 /// The channel's notes end where they began, and the new device gets what the channel was last sent.
@@ -251,22 +251,28 @@ void CMidiPort::Route(int32_t channel, Device& device) {
     Device& old = *channels_[size_t(channel)].device;
     if (&old == &device) return;
     EndNotes(channel);
-    const auto send = [&](Device& to, int32_t kind, int32_t data1, int32_t data2) {
-        const uint8_t message[] = {uint8_t(kind + channel), uint8_t(data1), uint8_t(data2)};
-        const std::lock_guard lock(lock_);
-        if (to.port) to.port->Send(message, kind == 0xC0 || kind == 0xD0 ? 2 : 3);
-    };
-    const ChannelState state = State(channel);
-    state.Complete({}, [&](int32_t kind, int32_t data1, int32_t data2) { send(device, kind, data1, data2); });
+    SendState(device, channel);
     {
         const std::lock_guard lock(lock_);
         channels_[size_t(channel)].device = &device;
     }
-    EndNotes(channel);                                 // those that a player has begun meanwhile
-    if (state.values[64] > 0) send(old, 0xB0, 64, 0);  // a pedal that stays down would hold them
+    EndNotes(channel);                                                      // those that a player has begun meanwhile
+    if (State(channel).values[64] > 0) SendTo(old, 0xB0 + channel, 64, 0);  // a pedal that stays down would hold them
     if (&old == &none_ || &old == &synth_ || IsUsed(old)) return;
     Exchange(old, nullptr);
     std::erase_if(devices_, [&](const auto& known) { return known.get() == &old; });
+}
+
+void CMidiPort::SendTo(Device& device, int32_t status, int32_t data1, int32_t data2) {
+    const uint8_t message[] = {uint8_t(status), uint8_t(data1), uint8_t(data2)};
+    const int32_t kind = status & 0xF0;
+    const std::lock_guard lock(lock_);
+    if (device.port) device.port->Send(message, kind == 0xC0 || kind == 0xD0 ? 2 : 3);
+}
+
+void CMidiPort::SendState(Device& device, int32_t channel) {
+    State(channel).Complete(
+        {}, [&](int32_t kind, int32_t data1, int32_t data2) { SendTo(device, kind + channel, data1, data2); });
 }
 
 bool CMidiPort::IsUsed(const Device& device) const {
@@ -280,6 +286,17 @@ void CMidiPort::Open(Device& device) {
         return;
     }
     if (device.index >= 0) Exchange(device, layer_->OpenOut(device.index));
+}
+
+/// A device that was closed or away has missed the ends of notes, and perhaps forgotten its sounds.
+void CMidiPort::OpenAgain(Device& device) {
+    if (device.port) return;
+    Open(device);
+    for (int32_t channel = 0; channel < 16; ++channel) {
+        if (channels_[size_t(channel)].device != &device) continue;
+        SendTo(device, 0xB0 + channel, 123, 0);
+        SendState(device, channel);
+    }
 }
 
 /// Opening and closing take their time, so they happen outside of the lock.
@@ -378,7 +395,7 @@ void CMidiPort::FindPorts() {
     Locate(inputs_, sources_);
     for (const auto& device : devices_) {
         if (Moved(*device, destinations_)) Exchange(*device, nullptr);
-        if (IsUsed(*device)) Open(*device);
+        if (IsUsed(*device)) OpenAgain(*device);
     }
     for (const auto& input : inputs_)
         if (Moved(*input, sources_) || !input->port) Open(*input);

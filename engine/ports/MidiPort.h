@@ -103,7 +103,10 @@ private:
 
     Device& Named(const std::string& name);
     void Route(int32_t channel, Device& device);
+    void SendTo(Device& device, int32_t status, int32_t data1, int32_t data2);
+    void SendState(Device& device, int32_t channel);
     void Open(Device& device);
+    void OpenAgain(Device& device);
     void Exchange(Device& device, std::unique_ptr<OutPort> port);
     bool IsUsed(const Device& device) const;
     void Open(Source& source);
@@ -115,7 +118,7 @@ private:
     Input input_;
     std::vector<std::string> destinations_, sources_;  // as the system gives them
     Device none_{"None"}, synth_{synthName};
-    bool synthTried_ = false;  ///< opening one that has no sound takes half a second
+    bool synthTried_ = false;                       ///< opening one that has no sound takes half a second
     std::vector<std::unique_ptr<Device>> devices_;  // all others that were ever chosen
     std::vector<std::unique_ptr<Source>> inputs_;
     std::string clockSource_;

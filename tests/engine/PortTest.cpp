@@ -59,6 +59,22 @@ TEST_F(Ports, MoveAChannelWithItsSoundButNotItsNotes) {
     EXPECT_EQ(SentText(), "");
 }
 
+TEST_F(Ports, BringADeviceThatIsBackUpToDate) {
+    port.SetDestination(0, 4);
+    port.SendMidiMessage(0xC0, 5, 0);
+    port.SendMidiMessage(0x90, 60, 100);
+    ZephTestMidi(2, 2, 1);  // its cable is pulled
+    port.ReadPorts();
+    port.SendMidiMessage(0x80, 60, 0);
+    port.SendMidiMessage(0xB0, 7, 90);
+    EXPECT_EQ(SentText(), "");
+    ZephTestMidi(3, 2, 1);
+    port.ReadPorts();
+    EXPECT_EQ(SentText(), "4: b0 7b 00, 4: c0 05, 4: b0 07 5a");
+    port.ReadPorts();
+    EXPECT_EQ(SentText(), "");
+}
+
 TEST_F(Ports, SendMessagesWrittenAsText) {
     port.SetDestination(4, 2);
     port.SetDestination(3, 4);
