@@ -60,7 +60,6 @@ const Bytes& BigFile() {
             AppendNumber(bytes, track.size(), 4);
             bytes.insert(bytes.end(), track.begin(), track.end());
         }
-        bytes[1] = 'T', bytes[2] = 'h';
         return bytes;
     }();
     return file;

@@ -53,6 +53,7 @@ void CMidiSequence::Changed() {
 
 // Store
 
+/// The events are not cleared: half of a large file's loading time would go into it.
 CMidiSequence::Page::Page() { ++pagesInUse; }
 
 CMidiSequence::Page::Page(const Page& other) : events(other.events), details(other.details) { ++pagesInUse; }
@@ -102,8 +103,7 @@ void CMidiSequence::WriteDetails(int32_t id, DetailsPtr value) {
 }
 
 int32_t CMidiSequence::Append() {
-    // not cleared: half of a large file's loading time would go into it
-    if (uint32_t(size_) / pageSize == pages_.size()) pages_.push_back(std::make_shared_for_overwrite<Page>());
+    if (uint32_t(size_) / pageSize == pages_.size()) pages_.push_back(std::allocate_shared<Page>(HugePages<Page>()));
     return size_++;
 }
 

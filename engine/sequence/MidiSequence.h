@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cstdint>
+#include <deque>
 #include <functional>
 #include <memory>
 #include <optional>
@@ -13,6 +14,7 @@
 #include <vector>
 
 #include "sequence/EventNames.h"
+#include "sequence/HugePages.h"
 #include "sequence/MidiEvent.h"
 #include "sequence/UndoCopies.h"
 
@@ -234,7 +236,7 @@ private:
     // through Edit, which saves the record first.
     Page& Own(int32_t id) {
         auto& page = pages_[uint32_t(id) / pageSize];
-        if (page.use_count() > 1) page = std::make_shared<Page>(*page);
+        if (page.use_count() > 1) page = std::allocate_shared<Page>(HugePages<Page>(), *page);
         return *page;
     }
     CMidiEvent& Write(int32_t id) { return Own(id).events[uint32_t(id) % pageSize]; }
@@ -273,7 +275,8 @@ private:
     std::vector<std::shared_ptr<Page>> pages_;
     std::vector<Signpost> signposts_;
     mutable TimeMap timeMap_;  // without changes until asked for
-    std::vector<UndoStep> steps_;
+    // a deque: among thousands of steps a vector would hold up the edit that makes it grow
+    std::deque<UndoStep> steps_;
     std::vector<std::shared_ptr<UndoCopy>> wholeSteps_;  // all older than the steps
     int32_t size_ = 0;
     int32_t microseconds_ = 0;  // exact length of a quarter note at the start, 0 when the tempo says it all
