@@ -5,6 +5,7 @@
 
 #include "platform/Dialog.h"
 #include "platform/Look.h"
+#include "platform/Messages.h"
 #include "platform/Picture.h"
 #include "platform/WindowOrder.h"
 #include "shared/Command.h"
@@ -17,9 +18,12 @@ namespace {
 
 constexpr char site[] = "https://www.dravmoor.example/";
 
-void ShowHelpTopic(const QString& topic) {
-    QDesktopServices::openUrl(QUrl::fromLocalFile(fStartFolder + "help/" + topic + ".htm"));
+void ShowPage(const QUrl& page) {
+    if (QDesktopServices::openUrl(page)) return;
+    Tell("Unable to open a browser. The page is " + page.toString(QUrl::PreferLocalFile));
 }
+
+void ShowHelpTopic(const QString& topic) { ShowPage(QUrl::fromLocalFile(fStartFolder + "help/" + topic + ".htm")); }
 
 class AboutThisApp : public Dialog {
 public:
@@ -45,6 +49,6 @@ const Command about("About", [] {
 });
 
 const Command manual("HelpManual", [] { ShowHelpTopic("index"); });
-const Command website("HelpWebsite", [] { QDesktopServices::openUrl(QUrl(site + ProductNameShort + "/index.htm")); });
+const Command website("HelpWebsite", [] { ShowPage(QUrl(site + ProductNameShort + "/index.htm")); });
 
 }  // namespace
