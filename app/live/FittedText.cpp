@@ -54,22 +54,33 @@ FittedText::FittedText(const QString& text, const QFont& font, QSize room) : fon
         return Width(lines) <= width &&
                static_cast<qreal>(lines.size()) * metrics.height() * scale <= room.height() + 1;
     };
-    while (!fits() && size > 5) {
+    const int smallest = std::max(5, fullSize * 2 / 3);
+    bool whole = fits();
+    while (!whole && size > smallest) {
         if (size == fullSize && stretch > 70) {
             stretch -= 5;
         } else {
             stretch = 80;
             --size;
         }
+        whole = fits();
     }
     for (std::vector<Line> even = lines; even.size() == lines.size() && Width(even) <= width; even = breakAt(--width))
         lines = even;
 
     font_.setPixelSize(size);
     font_.setStretch(stretch);
-    lineHeight_ = QFontMetrics(font_).height();
-    for (const Line& line : lines) {
-        QStaticText& shown = lines_.emplace_back(line.words.join(' '));
+    const QFontMetrics fitted(font_);
+    lineHeight_ = fitted.height();
+    QStringList texts;
+    for (const Line& line : lines) texts += line.words.join(' ');
+    if (!whole) {
+        const int last = std::max(1, room.height() / lineHeight_) - 1;
+        if (texts.size() > last) texts = texts.mid(0, last) << texts.mid(last).join(' ');
+        for (QString& text : texts) text = fitted.elidedText(text, Qt::ElideRight, room.width());
+    }
+    for (const QString& text : texts) {
+        QStaticText& shown = lines_.emplace_back(text);
         shown.setTextFormat(Qt::PlainText);
         shown.prepare(QTransform(), font_);
     }

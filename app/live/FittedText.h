@@ -7,7 +7,7 @@
 class QPainter;
 
 /// A short text brought into a narrow room: in lines of about the same length, condensed and then made smaller until it
-/// fits. Laid out once, so that drawing it takes microseconds.
+/// fits; one that would be too small to read is cut. Laid out once, so that drawing it takes microseconds.
 class FittedText {
 public:
     FittedText() = default;
