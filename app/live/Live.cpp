@@ -128,7 +128,9 @@ void Live::LayOut() {
                                                  {browser_, {315, 15, 619, 253}}};
     for (const auto& [control, place] : places) {
         control->setFont(font);
-        control->setGeometry(scale.Place(place));
+        const QRect scaled = scale.Place(place);
+        const QSize size = scaled.size().expandedTo(control->sizeHint());  // its box doesn't shrink as far
+        control->setGeometry({scaled.topLeft() - QPoint(0, (size.height() - scaled.height()) / 2), size});
     }
     browser_->SetTextSize(scale.TextSize());
     Lyrics_->setFont(TextFont("Courier New", scale.TextSize(), true));
