@@ -41,7 +41,7 @@ Live::Live()
       optLyricsViewer_(new RadioButtonZeph("Lyrics", surface_)),
       optStyleBrowser_(new RadioButtonZeph("Style browser", surface_)),
       chkRecord_(new CCheckBox("Record", surface_)),
-      browser_(new StyleBrowser([this](const QString& file) { return PlayStyle(file); }, surface_)),
+      browser_(new StyleBrowser([this](const QString& file) { return PlayStyle(file); }, choice_, surface_)),
       Lyrics_(new CTextField(surface_)),
       LiveAction_("CliveAction", [this] { Tick(); }) {
     using namespace GlobalStuff;

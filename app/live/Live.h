@@ -55,7 +55,8 @@ private:
     void ReleaseKeys();
     void Tick();
 
-    LiveKeys keys_{this};
+    Choice choice_;
+    LiveKeys keys_{choice_, this};
     KeySurface* surface_;
     RadioButtonZeph* optLyricsViewer_;
     RadioButtonZeph* optStyleBrowser_;

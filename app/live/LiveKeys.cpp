@@ -2,7 +2,6 @@
 
 #include <QFileInfo>
 #include <QScopeGuard>
-#include <QTimer>
 
 #include "live/KeyAction.h"
 #include "live/Preset.h"
@@ -71,11 +70,12 @@ void LiveKeys::PressPreset(int32_t source, int32_t key, int32_t number) {
         autoReturn_ = false;
         return emit LabelsChanged();
     }
-    // Opening it may ask the user something, and must not keep the timers waiting.
-    opening_ = true;
-    QTimer::singleShot(0, this, [this, source, key, preset] {
+    choice_.Make("Live.ProcessKey", preset.FileType == 0, [this, source, key, number, preset] {
+        const KeyAction action = ReadKeyAction(number);
+        if (action.type1 != 6 || ReadPreset(number).FilePath != preset.FilePath) return;  // another menu has come
+        opening_ = true;
         const auto opened = qScopeGuard([this] { opening_ = false; });
-        Guarded("Live.ProcessKey", [&] { OpenPreset(source, key, preset.FileType, preset.FilePath); });
+        OpenPreset(source, key, preset.FileType, preset.FilePath);
     });
 }
 

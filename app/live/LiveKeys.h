@@ -3,13 +3,14 @@
 #include <QObject>
 #include <cstdint>
 
+#include "live/Choice.h"
 #include "platform/Controls.h"
 
 /// Plays the keys of the live window: the engine does what a key is for, and this opens the file that a preset names.
 class LiveKeys final : public QObject {
     Q_OBJECT
 public:
-    using QObject::QObject;
+    LiveKeys(Choice& choice, QObject* parent) : QObject(parent), choice_(choice) {}
 
     /// A key goes down, or up with release 1. From source 2, key is a code of the computer keyboard (KeyTable), else
     /// the key's number in the current menu.
@@ -33,6 +34,7 @@ private:
     void PressPreset(int32_t source, int32_t key, int32_t number);
     void OpenPreset(int32_t source, int32_t key, int32_t type, const QString& file);
 
+    Choice& choice_;
     int keepMenu_ = 0;
     bool autoReturn_ = false;  // the current menu is left after one key
     bool opening_ = false;     // a preset's file, perhaps with a question to the user

@@ -2,7 +2,6 @@
 
 #include <QPainter>
 #include <QStyledItemDelegate>
-#include <QTimer>
 #include <algorithm>
 
 #include "platform/Guarded.h"
@@ -25,8 +24,12 @@ public:
 
 }  // namespace
 
-StyleBrowser::StyleBrowser(std::function<bool(const QString& file)> load, QWidget* parent)
-    : QWidget(parent), load_(std::move(load)), ListHeading_(new QLabel(this)), ListStyles_(new CListBox(this)) {
+StyleBrowser::StyleBrowser(std::function<bool(const QString& file)> load, Choice& choice, QWidget* parent)
+    : QWidget(parent),
+      load_(std::move(load)),
+      choice_(choice),
+      ListHeading_(new QLabel(this)),
+      ListStyles_(new CListBox(this)) {
     ListHeading_->setTextFormat(Qt::PlainText);
     ListHeading_->setFrameStyle(QFrame::StyledPanel | QFrame::Plain);
     ListHeading_->setAutoFillBackground(true);
@@ -64,22 +67,24 @@ void StyleBrowser::Choose(int row) {
     if (row < 0) return Select(selected_);
     const FolderRow chosen = rows_.at(static_cast<size_t>(row));
     if (chosen.kind == FolderRow::Kind::File) {
-        // Loading may ask a question, which has to wait until the list has finished with the click.
-        QTimer::singleShot(0, this, [this, row, file = chosen.path] {
-            Guarded("Live.ListStyles.Change", [&] { Select(load_(file) ? row : selected_); });
+        return choice_.Make("Live.ListStyles.Change", true, [this, file = chosen.path] {
+            const int row = load_(file) ? RowOf(file) : -1;
+            Select(row < 0 ? selected_ : row);
         });
-        return;
     }
     GlobalStuff::InitialStyleFolder = chosen.path;
     DisplayStyleList();
 }
 
+int StyleBrowser::RowOf(const QString& file) const {
+    const auto isFile = [&](const FolderRow& row) { return row.kind == FolderRow::Kind::File && row.path == file; };
+    const auto row = std::find_if(rows_.begin(), rows_.end(), isFile);
+    return row == rows_.end() ? -1 : static_cast<int>(row - rows_.begin());
+}
+
 void StyleBrowser::FollowStyle(const QString& file) {
-    using Kind = FolderRow::Kind;
-    if (selected_ >= 0 && rows_.at(static_cast<size_t>(selected_)).kind != Kind::File) return;
-    const auto isPlayed = [&](const FolderRow& row) { return row.kind == Kind::File && row.path == file; };
-    const auto row = std::find_if(rows_.begin(), rows_.end(), isPlayed);
-    const int played = row == rows_.end() ? -1 : static_cast<int>(row - rows_.begin());
+    if (selected_ >= 0 && rows_.at(static_cast<size_t>(selected_)).kind != FolderRow::Kind::File) return;
+    const int played = RowOf(file);
     if (played != selected_) Select(played);
 }
 

@@ -3,6 +3,7 @@
 #include <QLabel>
 #include <functional>
 
+#include "live/Choice.h"
 #include "platform/Controls.h"
 #include "platform/FolderRows.h"
 
@@ -11,7 +12,7 @@ class StyleBrowser final : public QWidget {
     Q_OBJECT
 public:
     /// load: gives the band a style. When it returns false, the list shows the style as not chosen.
-    StyleBrowser(std::function<bool(const QString& file)> load, QWidget* parent);
+    StyleBrowser(std::function<bool(const QString& file)> load, Choice& choice, QWidget* parent);
 
     /// Lists GlobalStuff::InitialStyleFolder; the devices when it is empty.
     void DisplayStyleList();
@@ -30,9 +31,11 @@ protected:
 private:
     void Choose(int row);
     void Select(int row);
+    int RowOf(const QString& file) const;
     void ShowHeading();
 
     std::function<bool(const QString& file)> load_;
+    Choice& choice_;
     QLabel* ListHeading_;
     CListBox* ListStyles_;
     std::vector<FolderRow> rows_;

@@ -352,6 +352,24 @@ TEST_F(LiveWindow, PlaysTheStyleThatIsClicked) {
     EXPECT_EQ(list.ListIndex(), first);
 }
 
+TEST_F(LiveWindow, PlaysTheStyleThatWasChosenLastInABar) {
+    for (int key = 43; key <= 46; ++key) {
+        const QString style = QString("Waltz%1.sty").arg(key);
+        MakeStyle(style);
+        AssignPreset(key, 0, File("Styles/" + style));
+    }
+    const auto press = [](int key) {
+        Keys().ProcessKey(0, key, 0);
+        QCoreApplication::processEvents();
+    };
+    press(43);
+    Engine(LiveSetChord)(0, 0, -1);
+    for (int key = 44; key <= 46; ++key) press(key);
+    EXPECT_EQ(OpenedStyleFile, File("Styles/Waltz44.sty"));  // begins with the next bar
+    StopPlayingAndWait();
+    EXPECT_TRUE(QTest::qWaitFor([this] { return OpenedStyleFile == File("Styles/Waltz46.sty"); }, 30000));
+}
+
 TEST_F(LiveWindow, GoesFromFolderToFolder) {
     QDir(Folder.path()).mkpath("Styles/Dance/House");
     InitialStyleFolder = File("Styles/");

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <QTimer>
+#include <functional>
+
+/// The style or song that the musician chose last. The band takes no further style while one waits for the next bar:
+/// the choice is opened when that has begun, unless a newer one takes its place.
+class Choice final {
+public:
+    Choice();
+
+    /// open: runs from the event loop, since it may ask the user something. place: names it in the log.
+    void Make(const char* place, bool isStyle, std::function<void()> open);
+
+private:
+    void Open();
+
+    QTimer timer_;
+    const char* place_ = "";
+    bool isStyle_ = false;
+    std::function<void()> open_;
+};
