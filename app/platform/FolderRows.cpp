@@ -52,18 +52,19 @@ std::vector<FolderRow> FolderRows(const QString& folder, const QStringList& exte
     rows.back().text += " >>";
     indent += "   ";
 
-    QFileInfoList entries = QDir(folder).entryInfoList(QDir::Dirs | QDir::Files | QDir::NoDotAndDotDot, QDir::Unsorted);
-    std::sort(entries.begin(), entries.end(), [](const QFileInfo& a, const QFileInfo& b) {
-        if (a.isDir() != b.isDir()) return a.isDir();
-        const int order = a.fileName().compare(b.fileName(), Qt::CaseInsensitive);
-        return order != 0 ? order < 0 : a.fileName() < b.fileName();
-    });
-    for (const QFileInfo& entry : entries) {
+    const auto above = static_cast<std::ptrdiff_t>(rows.size());
+    const QDir::Filters all = QDir::Dirs | QDir::Files | QDir::NoDotAndDotDot;
+    for (const QFileInfo& entry : QDir(folder).entryInfoList(all, QDir::Unsorted)) {
         const QString path = entry.absoluteFilePath();
         if (entry.isDir())
             rows.push_back({Kind::Subfolder, indent + ">> " + entry.fileName(), path + '/'});
         else if (entry.isFile() && extensions.contains(entry.suffix().toLower()))
             rows.push_back({Kind::File, indent + entry.fileName(), path});
     }
+    std::sort(rows.begin() + above, rows.end(), [](const FolderRow& a, const FolderRow& b) {
+        if (a.kind != b.kind) return a.kind < b.kind;
+        const int order = a.text.compare(b.text, Qt::CaseInsensitive);
+        return order != 0 ? order < 0 : a.text < b.text;
+    });
     return rows;
 }
