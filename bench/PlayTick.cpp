@@ -5,6 +5,7 @@
 #include <chrono>
 #include <thread>
 
+#include "LongSong.h"
 #include "live/Live.h"
 #include "sequencer/Sequencer.h"
 #include "shared/Engine.h"
@@ -14,17 +15,6 @@
 using namespace GlobalStuff;
 
 namespace {
-
-void MakeSong() {
-    constexpr int32_t events = 100'000, bars = 1'000, ticksPerBar = 4 * 480;
-    Engine(SmfInit)(0);
-    for (int32_t event = 0; event < events / 2; ++event) {
-        const int32_t ticks = int32_t(int64_t{event} * bars * ticksPerBar / (events / 2));
-        const int32_t status = event % 50 ? 0x90 + event % 16 : 0xB0 + event / 50 % 16;
-        Engine(SmfAddEventNoPointer)(0, ticks, status, event % 50 ? 60 : 7, 100, 0, "");
-        Engine(SmfAddEventNoPointer)(0, ticks + 50, event % 50 ? status - 16 : status, event % 50 ? 60 : 10, 0, 0, "");
-    }
-}
 
 /// Ticks come at their usual distance, of which only their own time counts.
 void Follow(benchmark::State& state) {
@@ -54,7 +44,7 @@ int main(int argumentCount, char** arguments) {
     qputenv("QT_QPA_PLATFORM", "offscreen");
     const App app(argumentCount, arguments);
     Engine(ObjectsInit)(1);
-    MakeSong();
+    MakeLongSong();
     Live::Open();
     Sequencer::Open();
     benchmark::Initialize(&argumentCount, arguments);

@@ -2,8 +2,8 @@
 // PlayTiming [minutes] [busy]: ten minutes of sixteenth notes, with "busy" while all processors work.
 //
 // Each processor of a virtual machine can be held up for some milliseconds, and a message passes through four threads.
-// Measure there on one processor, "taskset -c 1 PlayTiming". "alone" is how late a thread wakes up that does nothing but
-// wait for the same places: no program can be better.
+// Measure there on one processor, "taskset -c 1 PlayTiming". "alone" is how late a thread wakes up that does nothing
+// but wait for the same places: no program can be better.
 
 #include <algorithm>
 #include <chrono>

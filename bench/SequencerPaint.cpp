@@ -4,6 +4,7 @@
 
 #include <QApplication>
 
+#include "LongSong.h"
 #include "platform/Look.h"
 #include "sequencer/BarOverview.h"
 #include "sequencer/ChannelStrips.h"
@@ -12,18 +13,6 @@
 #include "shared/Program.h"
 
 namespace {
-
-void MakeSong() {
-    constexpr int32_t events = 100'000, bars = 1'000, ticksPerBar = 4 * 480;
-    Engine(ObjectsInit)(1);
-    Engine(SmfInit)(0);
-    for (int32_t event = 0; event < events / 2; ++event) {
-        const int32_t ticks = int32_t(int64_t{event} * bars * ticksPerBar / (events / 2));
-        const int32_t status = event % 50 ? 0x90 + event % 16 : 0xB0 + event / 50 % 16;
-        Engine(SmfAddEventNoPointer)(0, ticks, status, event % 50 ? 60 : 7, 100, 0, "");
-        Engine(SmfAddEventNoPointer)(0, ticks + 50, event % 50 ? status - 16 : status, event % 50 ? 60 : 10, 0, 0, "");
-    }
-}
 
 void Strips(benchmark::State& state) {
     SeqView strips(1, nullptr);
@@ -48,7 +37,8 @@ int main(int argumentCount, char** arguments) {
     SetLook();
     GlobalStuff::ProductCode = 1;
     GlobalStuff::CurrentWindow = 1;
-    MakeSong();
+    Engine(ObjectsInit)(1);
+    MakeLongSong();
     benchmark::Initialize(&argumentCount, arguments);
     benchmark::RunSpecifiedBenchmarks();
 }
