@@ -85,7 +85,7 @@ void CLiveControl::SelectPart(int32_t part) {
 void CLiveControl::SendControlData() {
     FollowStyles();
     const std::lock_guard lock(state_.lock);
-    if (!parts_.transport.IsPlaying() && state_.fileType == LiveState::Style) parts_.transport.SetTempo(tempo_);
+    if (!parts_.transport.IsPlaying() && state_.fileType == LiveState::Style) parts_.transport.SetTempo(state_.tempo);
     player_.SendControlData();
 }
 
@@ -423,8 +423,8 @@ void CLiveControl::VolumesChanged() {
 
 void CLiveControl::ChangeTempo(int32_t tempo) {
     parts_.transport.SetTempo(tempo);
-    tempo_ = parts_.transport.Tempo();
-    recorder_.Tempo(tempo_);
+    state_.tempo = parts_.transport.Tempo();
+    recorder_.Tempo(state_.tempo);
     state_.dashboardChanged = true;
 }
 

@@ -185,7 +185,6 @@ private:
     std::vector<int32_t> waitingPresets_;  // for their styles
     std::array<HeldKey, 128> heldKeys_;
     int32_t shownTempo_ = 0;  // on the dashboard
-    int32_t tempo_ = 120;     // of the band, whatever songs have played meanwhile
 
     std::optional<int32_t> songStart_;  // tick
     struct {

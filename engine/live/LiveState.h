@@ -28,6 +28,7 @@ struct LiveState {
     CChordReader reader;
     bool ChordsWork() const { return chordsOn && fileType == Style; }
 
+    int32_t tempo = 120;  // of the band, whatever songs and parts have set meanwhile
     bool tempoBlocked = false;
     bool paused = false;
 

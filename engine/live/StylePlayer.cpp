@@ -139,6 +139,7 @@ void CStylePlayer::Finish() {
     sections_.SelectMain();
     recorder_.End();
     if (next_) Activate(*std::exchange(next_, nullptr));
+    parts_.transport.SetTempo(state_.tempo);
     if (parts_.preferences.confirmRestart == 1) state_.paused = true;
     state_.dashboardChanged = true;
     parts_.transport.End();
@@ -244,6 +245,10 @@ void CStylePlayer::EnterOnTheWay(int64_t tick) {
         recorder_.Part(*style_, sections_.Part());
     }
     EnterPart(barStart_ - bar_ * barTicks_, tick);
+    if (!anew) return;
+    const CStyle& style = *style_->style;
+    for (int32_t event = style.FirstAt(styleBarStart_); event != event_; event = style.Next(event))
+        TakeTempo(event, int32_t(tick));
 }
 
 void CStylePlayer::EnterPart(int64_t start, int64_t tick) {
@@ -336,11 +341,14 @@ double CStylePlayer::PlaceOf(int32_t event) const {
 void CStylePlayer::PlayEvents() {
     const CStyle& style = *style_->style;
     const int32_t next = voicing_.PlayTick(event_);
-    for (; event_ != next; event_ = style.Next(event_)) {
-        if (style.At(event_).status != tempoEvent || !firstPass_ || state_.tempoBlocked) continue;
-        parts_.transport.SetTempo(style.At(event_).value1, int32_t(PlaceOf(event_)));
-        recorder_.Tempo(parts_.transport.Tempo());
-    }
+    for (; event_ != next; event_ = style.Next(event_)) TakeTempo(event_, int32_t(PlaceOf(event_)));
+}
+
+void CStylePlayer::TakeTempo(int32_t event, int32_t tick) {
+    const CMidiEvent& tempo = style_->style->At(event);
+    if (tempo.status != tempoEvent || !firstPass_ || state_.tempoBlocked) return;
+    parts_.transport.SetTempo(tempo.value1, tick);
+    recorder_.Tempo(parts_.transport.Tempo());
 }
 
 CStylePlayer::Place CStylePlayer::Now() const {

@@ -98,6 +98,7 @@ private:
     double PlaceOf(int32_t event) const;
     double NextDue() const;
     void PlayEvents();
+    void TakeTempo(int32_t event, int32_t tick);
 
     void Send(int32_t status, int32_t data1, int32_t data2, bool drums);
     void Vary(StyleGroup group, int32_t& key, int32_t& velocity);

@@ -297,6 +297,27 @@ TEST_F(Band, FindsItsTempoAgainAfterSongs) {
     EXPECT_EQ(LiveGetTempo(), 80) << "the style itself has changed";
 }
 
+TEST_F(Band, TakesThePartsTempoForAsLongAsItPlays) {
+    enum { mainB = 10, endingA = 8 };
+    auto style = TestStyle();
+    const auto addTempo = [&](const char* part, int32_t tick, int32_t tempo) {
+        style->Add({.ticks = style->FirstTick(style->PartNamed(part)) + tick, .value1 = tempo, .status = 81});
+    };
+    addTempo("Main B", 0, 90);
+    addTempo("Ending A", 960, 60);
+    Load(1, style, "/styles/Tempo.sty");
+    Chord(cMajor);
+    Wait(100);
+    Function(mainB);
+    Wait(5);
+    EXPECT_EQ(LiveGetTempo(), 90) << "also when it is entered behind the bar line";
+    Function(endingA);
+    Wait(1400);
+    EXPECT_EQ(LiveGetTempo(), 60);
+    Wait(5000);
+    EXPECT_EQ(std::pair(IsPlaying(), LiveGetTempo()), std::pair(0, 120)) << "the next song begins in time";
+}
+
 TEST_F(Band, StartsAndGoesOnWithSongs) {
     enum { startStop = 4, pause = 48 };
     const auto started = [] {
