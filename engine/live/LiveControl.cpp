@@ -439,7 +439,7 @@ void CLiveControl::Tap() {
     if (interval >= longestTap || interval < millisecond) return;
     if (taps_.count && std::abs(interval - mean()) * 4 > mean()) taps_.count = 0;
     intervals[taps_.count++ % intervals.size()] = interval;
-    ChangeTempo(int32_t(60'000 * millisecond / mean()));
+    ChangeTempo(int32_t((60'000 * millisecond + mean() / 2) / mean()));
 }
 
 void CLiveControl::StartOrStop() {

@@ -318,6 +318,17 @@ TEST_F(Band, TakesThePartsTempoForAsLongAsItPlays) {
     EXPECT_EQ(std::pair(IsPlaying(), LiveGetTempo()), std::pair(0, 120)) << "the next song begins in time";
 }
 
+TEST_F(Band, TakesTheTempoOfTaps) {
+    const auto tap = [](int32_t interval) {
+        ZephTestAdvance(interval);
+        Function(37);
+        return LiveGetTempo();
+    };
+    for (const int32_t interval : {3'000'000, 500'003, 500'001}) tap(interval);
+    EXPECT_EQ(LiveGetTempo(), 120);
+    EXPECT_EQ(tap(300'000), 200) << "another tempo begins";
+}
+
 TEST_F(Band, StartsAndGoesOnWithSongs) {
     enum { startStop = 4, pause = 48 };
     const auto started = [] {
