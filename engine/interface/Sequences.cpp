@@ -10,6 +10,10 @@ int32_t SmfInit(int32_t slot) {
         const int32_t style = slot - 100;
         if (style >= 0 && engine.StyleSlotFor(style) == style) {
             engine.PutStyle(style, std::make_shared<CStyle>());
+            if (style == engine.live.ActiveStyle()) {
+                engine.live.StyleLoaded(style, "");
+                engine.live.PlayStyles();
+            }
             return style;
         }
         if (!CZephSeq::IsSongSlot(slot)) return -1;

@@ -57,6 +57,7 @@ int32_t CLiveControl::SlotForStyle() const {
 void CLiveControl::PlayStyles() {
     const std::lock_guard lock(state_.lock);
     state_.fileType = LiveState::Style;
+    state_.dashboardChanged = true;
 }
 
 void CLiveControl::SwitchStyle(int32_t slot) {

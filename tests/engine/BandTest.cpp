@@ -363,6 +363,10 @@ TEST_F(Band, StartsAndGoesOnWithSongs) {
     EXPECT_EQ(Notes(0), "+64") << "from the bar in which it was broken off";
     press();
     EXPECT_EQ(IsPlaying(), 0) << "the preset's song takes its place";
+    SmfInit(100);
+    StylePartAdd(0, "Main A", 2, 0, false, false);
+    Chord(aMinor);
+    EXPECT_EQ(IsPlaying(), 1) << "and a new style that of the song";
 }
 
 TEST_F(Band, AnswersEverybodyAtOnce) {
