@@ -63,9 +63,10 @@ void CLiveRecorder::Begin(const LiveStyle& style, int32_t part) {
     records_ = true;
     Add({0, beginning, parts_.transport.Tempo(), melody_.Voice(), 0, &style});
     Add({0, StyleEvent, 0, 0, 0, &style});
-    Part(style, part);
-    Voice(melody_.Voice());
-    AddInstruments();
+    Part(style, part, 0);
+    Chord(state_.chord, 0);
+    Add({0, VoiceEvent, melody_.Voice(), 0, 0, nullptr});
+    AddSound();
 }
 
 void CLiveRecorder::End() {
@@ -73,17 +74,25 @@ void CLiveRecorder::End() {
     records_ = false;
 }
 
-void CLiveRecorder::Style(const LiveStyle& style) {
+void CLiveRecorder::Style(const LiveStyle& style, int32_t tick) {
     const TimeSignature signature = style.style->SignatureAt(0);
-    Add(signatureEvent, signature.numerator, signature.denominator);
-    Add({here, StyleEvent, 0, 0, 0, &style});
+    Add({tick, signatureEvent, signature.numerator, signature.denominator, 0, nullptr});
+    Add({tick, StyleEvent, 0, 0, 0, &style});
 }
 
-void CLiveRecorder::Part(const LiveStyle& style, int32_t part) { Add({here, VariationEvent, part, 0, 0, &style}); }
+void CLiveRecorder::Part(const LiveStyle& style, int32_t part, int32_t tick) {
+    Add({tick, VariationEvent, part, 0, 0, &style});
+}
 
 void CLiveRecorder::Chord(const CChord& chord, int32_t tick) {
     const int32_t moved = state_.transposition;  // as the notes are
     Add({tick, ChordEvent, Moved(chord.root, moved), chord.type, Moved(chord.bass, moved), nullptr});
+}
+
+void CLiveRecorder::Message(int32_t status, int32_t data1, int32_t data2) {
+    const int32_t kind = status & 0xF0;
+    if (kind <= noteOn) held_[size_t(status & 15)][size_t(data1)] = uint8_t(kind == noteOn ? data2 : 0);
+    Add(status, data1, data2);
 }
 
 void CLiveRecorder::Add(Entry entry) {
@@ -94,11 +103,16 @@ void CLiveRecorder::Add(Entry entry) {
     if (entries_.size() + kept < entries_.capacity()) entries_.push_back(entry);
 }
 
-/// What the channels were set to before the recording began.
-void CLiveRecorder::AddInstruments() {
-    for (int32_t channel = 0; channel < 16; ++channel)
-        parts_.port.State(channel).Complete(
-            {}, [&](int32_t kind, int32_t data1, int32_t data2) { Add(kind | channel, data1, data2); });
+/// What the channels were set to before the recording began, and the keys that were down.
+void CLiveRecorder::AddSound() {
+    for (int32_t channel = 0; channel < 16; ++channel) {
+        const auto add = [&](int32_t kind, int32_t data1, int32_t data2) {
+            Add({0, kind | channel, data1, data2, 0, nullptr});
+        };
+        parts_.port.State(channel).Complete({}, add);
+        for (int32_t key = 0; key < 128; ++key)
+            if (const int32_t velocity = held_[size_t(channel)][size_t(key)]) add(noteOn, key, velocity);
+    }
 }
 
 void CLiveRecorder::Open(const Entry& entry) {

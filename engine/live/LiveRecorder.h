@@ -43,17 +43,18 @@ public:
 
     // For the style player
 
+    /// Begins with all that plays or is held by now.
     void Begin(const LiveStyle& style, int32_t part);
     void End();
-    void Style(const LiveStyle& style);  ///< it must live until the next Collect
-    void Part(const LiveStyle& style, int32_t part);
-    void Chord(const CChord& chord, int32_t tick = here);
+    void Style(const LiveStyle& style, int32_t tick);  ///< it must live until the next Collect
+    void Part(const LiveStyle& style, int32_t part, int32_t tick);
+    void Chord(const CChord& chord) { Chord(chord, here); }
 
     // For everyone
 
     void Voice(int32_t voice) { Add(VoiceEvent, voice); }
     void Tempo(int32_t tempo) { Add(tempoEvent, tempo); }
-    void Message(int32_t status, int32_t data1, int32_t data2) { Add(status, data1, data2); }
+    void Message(int32_t status, int32_t data1, int32_t data2);
 
 private:
     static constexpr int32_t tempoEvent = 81, beginning = -100, ending = -101;
@@ -69,7 +70,8 @@ private:
         Add({here, status, value1, value2, 0, nullptr});
     }
     void Add(Entry entry);
-    void AddInstruments();
+    void Chord(const CChord& chord, int32_t tick);
+    void AddSound();
     void Open(const Entry& entry);
     void Write(const Entry& entry);
     void EndNotes(int32_t tick);
@@ -80,6 +82,7 @@ private:
     const CMelody& melody_;
 
     std::atomic<bool> on_{false}, records_{false};
+    std::array<std::array<std::atomic<uint8_t>, 128>, 16> held_{};  // velocities of the notes that sound
     ShortLock lock_;
     std::vector<Entry> entries_;
 

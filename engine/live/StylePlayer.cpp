@@ -74,10 +74,10 @@ void CStylePlayer::Take(const LiveStyle& style) {
     state_.dashboardChanged = true;
 }
 
-void CStylePlayer::Activate(const LiveStyle& style) {
+void CStylePlayer::Activate(const LiveStyle& style, int64_t tick) {
     Take(style);
     SendControlData();
-    recorder_.Style(style);
+    recorder_.Style(style, int32_t(tick));
     styleBegan_();
 }
 
@@ -92,7 +92,6 @@ void CStylePlayer::Start() {
     barStart_ = 0;
     if (voiced_ != style_) SendControlData();
     entry_ = Entry::None;
-    recorder_.Begin(*style_, sections_.Part());
     try {
         thread_ = Clock::StartThread([this] { Run(); });
     } catch (const std::system_error&) {
@@ -119,7 +118,7 @@ bool CStylePlayer::Begin(int64_t now) {
         if (reading->due > now) return false;
     }
     TakeChord(now, 0);
-    recorder_.Chord(state_.chord, 0);
+    recorder_.Begin(*style_, sections_.Part());
     voicing_.SetChord(state_.chord, 0);
     begun_ = true;
     sections_.SetRunning(true);
@@ -131,13 +130,13 @@ bool CStylePlayer::Begin(int64_t now) {
 void CStylePlayer::Finish() {
     voicing_.SetPart(0, 0, 0);  // no note, no pedal and no bent wheel stays
     if (bassVaries_) Send(program | bassChannel, bassProgram_, 0, false);
+    recorder_.End();
     running_ = false;
     sections_.SetRunning(false);
     if (asked_) SetLiveChord(*std::exchange(asked_, {}));
     // A chord under way starts nothing any more.
     if (const auto& reading = state_.reader.Waiting(Clock::Now())) Hear(*state_.reader.Take(reading->due));
     sections_.SelectMain();
-    recorder_.End();
     if (next_) Activate(*std::exchange(next_, nullptr));
     parts_.transport.SetTempo(state_.tempo);
     if (parts_.preferences.confirmRestart == 1) state_.paused = true;
@@ -194,7 +193,7 @@ void CStylePlayer::SetLiveChord(const CChord& chord) {
     state_.hasChord = true;
     state_.dashboardChanged = true;
     melody_.SetChord(chord);
-    if (begun_) recorder_.Chord(chord);
+    recorder_.Chord(chord);
 }
 
 /// Lets notes wait for a chord whose keys are down already.
@@ -242,7 +241,7 @@ void CStylePlayer::EnterOnTheWay(int64_t tick) {
         bar_ = 0;
         firstPass_ = true;
         if (tick - barStart_ >= barTicks_) barStart_ = tick - (tick - barStart_) % barTicks_;  // of another signature
-        recorder_.Part(*style_, sections_.Part());
+        recorder_.Part(*style_, sections_.Part(), int32_t(tick));
     }
     EnterPart(barStart_ - bar_ * barTicks_, tick);
     if (!anew) return;
@@ -274,13 +273,13 @@ bool CStylePlayer::EndBar() {
     const Sections::Next next = sections_.EndBar(partEnds);
     if (next == Sections::Next::Stop) return false;
     const bool switched = next_;
-    if (switched) Activate(*std::exchange(next_, nullptr));
+    if (switched) Activate(*std::exchange(next_, nullptr), barStart_);
     entry_ = Entry::None;  // a part is entered below
     VaryBass();
     if (next == Sections::Next::Part || switched) {
         bar_ = 0;
         firstPass_ = switched || sections_.Part() != before;
-        if (firstPass_) recorder_.Part(*style_, sections_.Part());
+        if (firstPass_) recorder_.Part(*style_, sections_.Part(), int32_t(barStart_));
         EnterPart(barStart_, barStart_);
     } else if (next == Sections::Next::SameBar) {
         firstPass_ = false;
@@ -304,7 +303,7 @@ int64_t CStylePlayer::Step() {
     voicing_.EndDue(tick);
     AwaitChord(now);
     if (std::exchange(switchNow_, false) && next_) {
-        Activate(*std::exchange(next_, nullptr));
+        Activate(*std::exchange(next_, nullptr), tick);
         entry_ = Entry::Anew;
     }
     if (entry_ != Entry::None) EnterOnTheWay(tick);

@@ -87,7 +87,7 @@ private:
     void TakeChord(int64_t now, int64_t tick);
 
     void Take(const LiveStyle& style);
-    void Activate(const LiveStyle& style);
+    void Activate(const LiveStyle& style, int64_t tick = 0);
     void PlanEntry();
     void EnterOnTheWay(int64_t tick);
     void EnterPart(int64_t start, int64_t tick);

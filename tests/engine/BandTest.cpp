@@ -272,7 +272,7 @@ TEST_F(Band, RecordsWhatPlaysAlone) {
     for (int32_t id = song.First(); id; id = song.Next(id))
         if (song.At(id).status < 0)  // a multi-voice has a number only
             text += std::to_string(song.At(id).ticks) + " " + song.Value1Text(id) + ", ";
-    EXPECT_EQ(text, "0 /styles/Test.sty, 0 Main A, 0 , 0 C, 1152 , 1156 Ab7, ");
+    EXPECT_EQ(text, "0 /styles/Test.sty, 0 Main A, 0 C, 0 , 1152 , 1156 Ab7, ");
 
     Function(32);
     MidiPortAllNotesOff();
@@ -281,6 +281,25 @@ TEST_F(Band, RecordsWhatPlaysAlone) {
     SmfPlay(12, 0, 0, 0, 0, 0, 0);
     Wait(3000);
     EXPECT_EQ(heard(again), performance);
+}
+
+TEST_F(Band, RecordsTheFirstChordAsItIsPlayed) {
+    SetPrefLiveControl(0, 0, 54, 0, 0, 0, 0, 1, 0, 0, 0, 0, 0);  // touch chooses the Main
+    Function(33);                                                // left-hand voices on
+    LiveSetRecording(1);
+    for (const int32_t key : {36, 40, 43}) Key(key, 60), Wait(10);
+    Wait(500);
+    StopPlaying();
+    Wait(10);
+    IsPlaying();
+    ASSERT_TRUE(zephSeq->songs[12]);
+    const CMidiSequence& song = *zephSeq->songs[12];
+    std::string start;
+    for (int32_t id = song.First(); id && song.At(id).ticks == 0; id = song.Next(id)) {
+        if (song.At(id).status == VariationEvent) start += song.Value1Text(id);
+        if (song.At(id).status == 0x92) start += " " + std::to_string(song.At(id).value1);
+    }
+    EXPECT_EQ(start, "Main B 36 40 43");
 }
 
 TEST_F(Band, FindsItsTempoAgainAfterSongs) {
