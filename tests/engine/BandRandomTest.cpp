@@ -13,8 +13,8 @@ constexpr int32_t pad = 12, bass = 10;
 /// Listens to everything that is sent. Notes must end, and the patterns must keep to the chord.
 class Listener {
 public:
-    /// `before` may still sound for a moment.
-    void Listen(const CChord& before, const CChord& now, int32_t transposition, const std::string& what) {
+    /// The notes may belong to any of the chords, moved as they were before or now.
+    void Listen(const std::vector<CChord>& chords, int32_t transposition, const std::string& what) {
         for (const SentMessage& message : TakeSent()) {
             log += std::to_string((message.time - start + 500) / 1000) + " " + message.bytes + "\n";
             const int32_t status = std::stoi(message.bytes.substr(0, 2), nullptr, 16), channel = status & 15;
@@ -25,10 +25,15 @@ public:
             EXPECT_FALSE(on && sounds) << "struck twice: " << channel << " " << key << " after " << what;
             sounds = on;
             if (!on || (channel != pad && channel != bass) || std::getenv("LIVE_STYLES")) continue;
-            const int32_t tone = (key - transposition % 12 + 12) % 12;
-            EXPECT_TRUE(Belongs(channel, tone, before) || Belongs(channel, tone, now))
-                << "channel " << channel << ", " << RootName(tone) << " over " << now.Name() << " after " << what;
+            const auto belongs = [&](const CChord& chord) {
+                return Belongs(channel, (key - moved % 12 + 12) % 12, chord) ||
+                       Belongs(channel, (key - transposition % 12 + 12) % 12, chord);
+            };
+            EXPECT_TRUE(std::any_of(chords.begin(), chords.end(), belongs))
+                << "channel " << channel << ", " << key - transposition << " over " << chords.back().Name() << " after "
+                << what;
         }
+        moved = transposition;
     }
 
     int32_t Sounding() const {
@@ -49,6 +54,7 @@ private:
     }
 
     std::array<std::array<bool, 128>, 16> sounding{};
+    int32_t moved = 0;
     int64_t start = Clock::Now() / 1000;
 };
 
@@ -89,31 +95,36 @@ struct RandomBand : Band {
         std::minstd_rand random(seed);
         const auto up = [&](int32_t end) { return int32_t(random() >> 4) % end; };
         Listener listener;
+        chords = {CChord()};
         std::array<bool, 128> down{};
-        CChord chord;
         for (int32_t i = 0; i < actions && !HasFailure(); ++i) {
-            const std::string what = Act(up, down);
-            for (const int32_t time : {30, up(700)}) {  // a grip takes its time
-                const CChord before = chord;
+            std::string what = Act(up, down);
+            while (up(4) == 0) what += ", " + Act(up, down);  // at once
+            for (const int32_t time : {30, up(700)}) {        // a grip takes its time
                 Wait(time);
-                chord = zephSeq->live.Chord();
-                listener.Listen(before, chord, zephSeq->live.Transposition(), what);
+                chords.push_back(zephSeq->live.Chord());
+                listener.Listen(chords, zephSeq->live.Transposition(), what);
+                chords = {chords.back()};
             }
         }
-        for (int32_t key = 0; key < 128; ++key)
+        for (int32_t key = 0; key < 128; ++key) {
             if (down[size_t(key)]) Key(key, 0);
+            LiveDoKeyAction(0, key, 1, nullptr, nullptr, 0, nullptr, 0, nullptr);
+        }
         StopPlaying();
         Wait(20);
-        listener.Listen(cMajor, cMajor, 0, "the end");
+        listener.Listen({cMajor}, 0, "the end");
         EXPECT_EQ(listener.Sounding(), 0);
         return listener.log;
     }
 
     std::string Act(const std::function<int32_t(int32_t)>& up, std::array<bool, 128>& down) {
+        Wait(0);  // until a player that begins has played what is due
         const auto named = [](const char* what, int32_t number) { return what + std::to_string(number); };
-        const int32_t kind = up(16);
+        const int32_t kind = up(20);
         if (kind < 4) {
             const CChord chord{up(12), up(CChord::types), up(3) ? -1 : up(12)};
+            Expect(chord);
             Chord(chord);
             return chord.Name();
         }
@@ -139,9 +150,38 @@ struct RandomBand : Band {
             LiveDoKeyAction(0, key, 0, nullptr, nullptr, 0, nullptr, 0, nullptr);
             return named("preset ", key);
         }
-        SetVoice(up(60));
-        return "voice";
+        if (kind == 15) {
+            SetVoice(up(60));
+            return "voice";
+        }
+        if (kind == 16) {
+            const int32_t key = up(78), release = up(2);
+            Expect(zephSeq->live.Key(key).action.chord);
+            LiveDoKeyAction(0, key, release, nullptr, nullptr, 0, nullptr, 0, nullptr);
+            return named(release ? "live key up " : "live key ", key);
+        }
+        if (kind == 17) {
+            const int32_t part = up(10);
+            StyleSetPart(part);
+            return named("part ", part);
+        }
+        if (kind == 18) {
+            const int32_t controller = up(2) ? 64 : 1, value = up(128);
+            Midi(0xB0, controller, value);
+            return named("controller ", controller);
+        }
+        const int32_t split = up(2) ? 0 : 30 + up(50), bassChannel = up(3);
+        SetPrefLiveControl(up(7), up(3), 40 + up(30), bassChannel, split, 0, up(8) == 0, up(2), 0, 0, 0, 0, 0);
+        return "settings";
     }
+
+    /// The minor pedal may be down.
+    void Expect(const CChord& chord) {
+        chords.push_back(chord);
+        chords.push_back({chord.root, MinorType(chord.type), chord.bass});
+    }
+
+    std::vector<CChord> chords;  // since the last listening
 };
 
 }  // namespace
