@@ -56,8 +56,7 @@ int32_t CLiveControl::SlotForStyle() const {
 
 void CLiveControl::PlayStyles() {
     const std::lock_guard lock(state_.lock);
-    state_.fileType = LiveState::Style;
-    state_.dashboardChanged = true;
+    UseFileType(LiveState::Style);
 }
 
 void CLiveControl::SwitchStyle(int32_t slot) {
@@ -461,6 +460,13 @@ void CLiveControl::PauseOrRestart() {
     state_.paused = !state_.paused;
     const auto [fileType, tick] = std::exchange(brokenOff_, {});
     if (!state_.paused && fileType >= 0) StartFile(fileType, tick);
+}
+
+/// Another file takes the place of what was broken off.
+void CLiveControl::UseFileType(int32_t fileType) {
+    state_.fileType = fileType;
+    state_.dashboardChanged = true;
+    if (brokenOff_.fileType >= 0) brokenOff_ = {fileType, 0};
 }
 
 /// Only the program's thread can start a song.

@@ -154,6 +154,7 @@ private:
 
     void StartOrStop();
     void PauseOrRestart();
+    void UseFileType(int32_t fileType);
     void StartFile(int32_t fileType, int32_t tick);
     void Tap();
     void ChangeTempo(int32_t tempo);

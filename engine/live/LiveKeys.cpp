@@ -91,8 +91,7 @@ void CLiveControl::StopSong() {
 
 CLiveControl::PresetFile CLiveControl::PressPreset(int32_t number) {
     const CPreset& preset = menus_.Preset(number);
-    state_.fileType = preset.fileType;
-    state_.dashboardChanged = true;
+    UseFileType(preset.fileType);
     state_.lyrics.font = preset.lyricsFont;
     state_.lyrics.size = preset.lyricsSize;
     state_.lyrics.option = preset.lyricsOption;

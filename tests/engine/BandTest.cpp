@@ -380,6 +380,14 @@ TEST_F(Band, StartsAndGoesOnWithSongs) {
     EXPECT_EQ(started(), 1);
     Wait(100);
     EXPECT_EQ(Notes(0), "+64") << "from the bar in which it was broken off";
+    Function(pause);
+    Wait(10);
+    press();
+    TakeSent();
+    Function(pause);
+    EXPECT_EQ(started(), 1);
+    Wait(100);
+    EXPECT_EQ(Notes(0), "+60") << "another song from its beginning";
     press();
     EXPECT_EQ(IsPlaying(), 0) << "the preset's song takes its place";
     SmfInit(100);
