@@ -54,7 +54,9 @@ void Sections::AskNextMain(int32_t direction) {
 void Sections::AskNearestMain(int32_t letter) {
     const int32_t part = style_ ? style_->BestPart(PartKind::Main, letter) : none;
     if (part == none) return;
-    if (!running_ && Kind() == PartKind::Intro)
+    const PartKind next = waiting_ > 0 ? style_->Part(waiting_).kind : Kind();
+    const bool comesLater = running_ ? next != PartKind::Main || waiting_ == end : next == PartKind::Intro;
+    if (comesLater)
         mainLetter_ = style_->Part(part).letter;
     else
         AskMain(style_->Part(part).letter);

@@ -27,7 +27,7 @@ public:
     void SetRunning(bool running) { running_ = running; }
     void AskMain(int32_t letter);
     void AskNextMain(int32_t direction);  ///< 1 the next higher one, -1 lower
-    void AskNearestMain(int32_t letter);
+    void AskNearestMain(int32_t letter);  ///< behind whatever else plays or waits
     void AskIntro(int32_t letter);
     void AskEnding(int32_t letter);
     void AskFill(int32_t letter);   ///< that leads to the Main of this letter

@@ -164,6 +164,14 @@ TEST_F(Band, ChordsObeyTouchPedalAndFixation) {
     EXPECT_EQ(grip(60, {36, 40, 43}), "Main B C") << "the first chord chooses at once";
     Wait(2000);
     EXPECT_EQ(grip(127, {41, 45, 48}), "Main C F") << "there is no Main D";
+    Wait(1000);
+    Function(8);
+    EXPECT_EQ(grip(60, {36, 40, 43}), "Main C C");
+    Wait(1500);
+    EXPECT_EQ(grip(60, {41, 45, 48}), "Ending A F") << "touch calls no ending off";
+    Wait(2000);
+    EXPECT_EQ(IsPlaying(), 0);
+    EXPECT_EQ(grip(127, {41, 45, 48}), "Main C F");
     Function(56);
     EXPECT_EQ(grip(127, {36, 40, 43}), "Main C Cm");
     EXPECT_EQ(grip(127, {36, 40, 43}), "Main C C") << "the pedal is for one chord";
