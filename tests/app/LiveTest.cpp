@@ -425,6 +425,7 @@ TEST_F(LiveWindow, RecordsAndSaves) {
     Live::Open();
     EXPECT_TRUE(Find<CCheckBox>().isChecked());
     Engine(LiveSetChord)(0, 0, -1);
+    ASSERT_TRUE(QTest::qWaitFor([] { return Surface().Beat() > 0; }, 30000));
     StopPlayingAndWait();
     Find<CCheckBox>().click();
     Engine(LiveSetChord)(0, 0, -1);
