@@ -13,6 +13,7 @@
 
 #include "Messages.h"
 #include "ZephTest.h"
+#include "platform/Controls.h"
 #include "platform/Messages.h"
 #include "shared/Command.h"
 #include "shared/Engine.h"
@@ -22,6 +23,7 @@
 #include "shared/Program.h"
 #include "shared/Settings.h"
 #include "shared/SongsAndStyles.h"
+#include "shared/Transport.h"
 #include "shell/App.h"
 
 using namespace GlobalStuff;
@@ -262,6 +264,18 @@ TEST_F(MainWindows, StayWhenAChangedSongIsNotToBeLost) {
     EXPECT_EQ(questions, 3);
     app.Close();
     bClosing = false;
+}
+
+TEST_F(MainWindows, StayWhenARecordingIsNotToBeLost) {
+    ASSERT_TRUE(App::Instance().Open(1));
+    PlayButtonAction(PushButton("Play"), 0, 0, false, false, 1);
+    Engine(MidiPortSendShort)(144, 60, 100);
+    Messages boxes;
+    boxes.Answers = {QMessageBox::Cancel};
+    EXPECT_FALSE(App::Instance().CancelClose());
+    EXPECT_TRUE(boxes.Take().startsWith("Sequence has been changed"));
+    Engine(SmfInit)(0);
+    Quit();
 }
 
 TEST(Log, KeepsEveryLineInOrder) {
