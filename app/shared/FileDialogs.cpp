@@ -83,9 +83,9 @@ bool GlobalStuff::OpenMidiFile() {
             Unmute();
         }
         MainWindow::ForEach("Global.OpenMidiFile", [](MainWindow& window) { window.GoToStart(); });
-        DisplaySequencerWindow();
         SequencerSetBar(1);
         SequencerSendChannels();
+        DisplaySequencerWindow();  // last: the strips work on the bar that they show
     });
     return opened;
 }

@@ -1,9 +1,13 @@
 #include <QMenu>
+#include <QTemporaryDir>
 #include <QTest>
 #include <QTimer>
 
+#include "Messages.h"
 #include "StepTime.h"
 #include "sequencer/Sequencer.h"
+#include "shared/Channels.h"
+#include "shared/FileDialogs.h"
 #include "shared/Keyboard.h"
 #include "shared/Settings.h"
 #include "shared/SongsAndStyles.h"
@@ -279,6 +283,21 @@ TEST_F(SequencerWindow, FollowsTheSongInItsOverview) {
     menu->actions().last()->trigger();
     Play(30);
     EXPECT_EQ(playbar, 5);
+}
+
+TEST_F(SequencerWindow, ChangesTheBarThatItShowsAlsoInAnotherSong) {
+    constexpr int32_t bar = 4 * 480;
+    const QTemporaryDir folder;
+    Messages boxes;
+    for (const int32_t at : {0, 2 * bar}) Engine(SmfAddEventNoPointer)(0, at, 176, 7, 30 + at / bar, 0, "");
+    Engine(SmfAddEventNoPointer)(0, 9 * bar, 1, 0, 0, 0, "end");
+    ASSERT_TRUE(SaveMidiFile(folder.filePath("a.mid"), 0));
+    Type(txtFrom, "3");
+    boxes.Files = {folder.filePath("a.mid")};
+    ASSERT_TRUE(OpenMidiFile());
+    int32_t volume = 0;
+    Engine(SmfGetEventDB)(0, &SeqChannel[0].VolEventId, nullptr, &volume, nullptr);
+    EXPECT_EQ(volume, 32);
 }
 
 TEST_F(SequencerWindow, ChangesTheTimeSignature) {
