@@ -16,12 +16,14 @@ std::vector<GlobalStuff::Ticker*>& Tickers() {
     return tickers;
 }
 
-/// What StopPlaying ends has a follower, but for the live band.
-bool Busy() {
+/// All that play buttons start has a follower. The live band has neither.
+bool Followed() {
     using namespace GlobalStuff;
-    return Engine(IsPlaying)() == 1 || bSequencerPlaying || bStylePlaying || bCrvPlaying || SequencerPlay.Enabled ||
-           StyleEditorPlay.Enabled || CrvPlay.Enabled;
+    return bSequencerPlaying || bStylePlaying || bCrvPlaying || SequencerPlay.Enabled || StyleEditorPlay.Enabled ||
+           CrvPlay.Enabled;
 }
+
+bool Busy() { return Engine(IsPlaying)() == 1 || Followed(); }
 
 void EndPause() {
     if (!std::exchange(GlobalStuff::bPaused, false)) return;
@@ -63,7 +65,7 @@ bool GlobalStuff::JustStopped() { return Now() - StopPlayingAndWaitTime < 500; }
 void GlobalStuff::StopPlayingAndWait() {
     Guarded("Global.StopPlayingAndWait", [] {
         if (!Busy()) return;
-        StopPlayingAndWaitTime = Now();
+        if (Followed()) StopPlayingAndWaitTime = Now();
         bPlaylistPlaying = false;
         EndPause();
         SequencerRecordedEvents = StyleRecordedEvents = Engine(StopPlaying)();

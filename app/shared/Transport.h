@@ -57,12 +57,14 @@ inline int32_t StyleRecordedEvents = 0;      // the same, for the style editor
 inline int32_t SaveCurrentStyleId = -1;      // the edited style, while another one is listened to
 inline int32_t playbar = 0;                  // the bar that plays, 0 for none
 
-inline int64_t StopPlayingAndWaitTime = -1000;  // when playing was last stopped, in milliseconds of Now()
+inline int64_t StopPlayingAndWaitTime = -1000;  // when JustStopped began to be true, in milliseconds of Now()
 
 /// Milliseconds of a steady clock.
 int64_t Now();
 
-/// Playing was stopped less than half a second ago: play buttons ignore a click then.
+/// What a play button had started was stopped less than half a second ago: play buttons ignore a click then, which may
+/// have been meant for "Stop". Behind the live band a click on "Play" counts, also the one that brings its window to the
+/// front and so stops the band.
 bool JustStopped();
 
 /// Stops whatever plays. When it returns, the engine is silent and all windows show it. Every command that changes a

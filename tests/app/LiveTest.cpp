@@ -11,6 +11,7 @@
 #include "shared/Command.h"
 #include "shared/Settings.h"
 #include "shared/SongsAndStyles.h"
+#include "shared/Transport.h"
 
 using namespace GlobalStuff;
 
@@ -413,6 +414,17 @@ TEST_F(LiveWindow, TurnsThePagesOfTheLyrics) {
     }
     for (int page = 0; page < 3; ++page) turn(60);
     EXPECT_EQ(lyrics.ScrollPosition(), 0);
+}
+
+TEST_F(LiveWindow, LeavesTheNextClickOnPlayToTheSong) {
+    MakeStyle("Polka.sty");
+    ASSERT_TRUE(UseStyle(File("Styles/Polka.sty")));
+    Engine(LiveSetChord)(0, 0, -1);
+    ASSERT_EQ(Engine(IsPlaying)(), 1);
+    StopPlayingAndWaitTime = Now() - 1000;
+    StopPlayingAndWait();
+    EXPECT_EQ(Engine(IsPlaying)(), 0);
+    EXPECT_FALSE(JustStopped());
 }
 
 TEST_F(LiveWindow, RecordsAndSaves) {
