@@ -6,6 +6,7 @@
 #include <limits>
 
 #include "platform/Messages.h"
+#include "platform/WindowOrder.h"
 #include "shared/Paths.h"
 #include "shared/Program.h"
 
@@ -17,7 +18,9 @@ QString Run(QFileDialog& dialog, const FileType& type, const QString& folder) {
     dialog.setNameFilter(type.Filter());
     dialog.setOption(QFileDialog::HideNameFilterDetails);
     dialog.setViewMode(QFileDialog::List);  // the columns of the other one are too narrow for what they say
-    return dialog.exec() == QDialog::Accepted ? dialog.selectedFiles().value(0) : QString();
+    const bool chosen = dialog.exec() == QDialog::Accepted;
+    if (auto* window = qobject_cast<OrderedWindow*>(dialog.parentWidget())) WindowOrder::Show(window);
+    return chosen ? dialog.selectedFiles().value(0) : QString();
 }
 
 }  // namespace

@@ -63,8 +63,8 @@ inline int64_t StopPlayingAndWaitTime = -1000;  // when JustStopped began to be 
 int64_t Now();
 
 /// What a play button had started was stopped less than half a second ago: play buttons ignore a click then, which may
-/// have been meant for "Stop". Behind the live band a click on "Play" counts, also the one that brings its window to the
-/// front and so stops the band.
+/// have been meant for "Stop". Behind the live band a click on "Play" counts, also the one that brings its window to
+/// the front and so stops the band.
 bool JustStopped();
 
 /// Stops whatever plays. When it returns, the engine is silent and all windows show it. Every command that changes a
