@@ -180,8 +180,6 @@ void KeySurface::ReleaseKey() {
     if (key >= 0) emit KeyReleased(key);
 }
 
-void KeySurface::hideEvent(QHideEvent*) { ReleaseKey(); }
-
 bool KeySurface::event(QEvent* event) {
     if (event->type() != QEvent::ToolTip) return Canvas::event(event);
     const auto* help = static_cast<QHelpEvent*>(event);

@@ -51,7 +51,7 @@ signals:
 protected:
     void Draw(QPainter& painter) override;
     void resizeEvent(QResizeEvent* event) override;
-    void hideEvent(QHideEvent* event) override;
+    void PressLost() override { ReleaseKey(); }
     void mousePressEvent(QMouseEvent* event) override;
     void mouseReleaseEvent(QMouseEvent* event) override;
     bool event(QEvent* event) override;

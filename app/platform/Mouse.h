@@ -11,7 +11,7 @@
 ///     void mousePressEvent(QMouseEvent* event) override {
 ///         if (!press_.Begin(*event)) return;
 ///
-/// A widget that is hidden while pressed gets no release: its hideEvent calls End too.
+/// Not every press gets its release: Canvas::PressLost calls End too.
 class MousePress {
 public:
     /// False while another button is down.

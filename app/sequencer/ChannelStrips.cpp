@@ -367,7 +367,7 @@ void SeqView::leaveEvent(QEvent* /*event*/) {
     emit InfoChanged({});
 }
 
-void SeqView::hideEvent(QHideEvent* /*event*/) {
+void SeqView::PressLost() {
     press_.End();
     ElementMouseDown.reset();
 }

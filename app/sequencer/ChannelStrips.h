@@ -64,7 +64,7 @@ protected:
     void wheelEvent(QWheelEvent* event) override;
     void contextMenuEvent(QContextMenuEvent* event) override;
     void leaveEvent(QEvent* event) override;
-    void hideEvent(QHideEvent* event) override;
+    void PressLost() override;
 
 private:
     /// Whether SeqChannel is that of these strips and not of the other window's.

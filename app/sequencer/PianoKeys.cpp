@@ -225,7 +225,3 @@ void PianoKeys::mouseReleaseEvent(QMouseEvent* event) {
         if (event->button() == press_.Button()) EndPress();
     });
 }
-
-void PianoKeys::hideEvent(QHideEvent* /*event*/) {
-    Guarded("Sequencer.Piano.MouseUp", [this] { EndPress(); });
-}

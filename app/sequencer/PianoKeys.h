@@ -32,7 +32,7 @@ protected:
     void Draw(QPainter& painter) override;
     void mousePressEvent(QMouseEvent* event) override;
     void mouseReleaseEvent(QMouseEvent* event) override;
-    void hideEvent(QHideEvent* event) override;
+    void PressLost() override { EndPress(); }
 
 private:
     struct CPianoKey {

@@ -5,6 +5,7 @@
 
 #include "Messages.h"
 #include "StepTime.h"
+#include "platform/Messages.h"
 #include "sequencer/Sequencer.h"
 #include "shared/Channels.h"
 #include "shared/FileDialogs.h"
@@ -196,6 +197,11 @@ TEST_F(SequencerWindow, EndsTheNotesThatAKeyHasBegun) {
     Click(QPoint(158 + 22, 383 + 30));  // A#0, above the border of two white keys
     Window()->KeyChanged(F1, false);
     EXPECT_EQ(Sent(), "921564 821564 941664 841632 ");
+
+    Mouse(QEvent::MouseButtonPress, A0);
+    QTimer::singleShot(0, [] { QApplication::activeModalWidget()->close(); });
+    Tell("It gets the release");
+    EXPECT_EQ(Sent(), "921564 821564 ");
 }
 
 TEST_F(SequencerWindow, PlaysAndTeachesChords) {
