@@ -3,6 +3,7 @@
 #include <QDir>
 #include <QFileInfo>
 #include <map>
+#include <vector>
 
 #include "platform/Guarded.h"
 #include "platform/Messages.h"
@@ -17,7 +18,24 @@
 
 namespace {
 
-int32_t songOfStyles = 0;  // whose styles were loaded last
+struct StyleEvent {
+    int32_t id;
+    QString style;
+    bool operator==(const StyleEvent&) const = default;
+};
+
+// Whose styles were loaded last, and which these were
+int32_t songOfStyles = 0;
+std::vector<StyleEvent> styleEvents;
+
+std::vector<StyleEvent> StyleEvents(int32_t seqSlot) {
+    std::vector<StyleEvent> events;
+    int32_t id = 0;
+    int32_t status = 0;
+    while (Engine(SmfGetNextEvent)(seqSlot, &id, nullptr, &status, nullptr, nullptr, nullptr), id >= 100)
+        if (status == -3) events.push_back({id, GlobalStuff::GetEventValue1(seqSlot, id)});
+    return events;
+}
 
 const uint8_t* Bytes(const QByteArray& data) { return reinterpret_cast<const uint8_t*>(data.constData()); }
 
@@ -126,16 +144,14 @@ void GlobalStuff::LoadSequenceStyles(int32_t seqSlot) {
     Guarded("Global.LoadSequenceStyles", [&] {
         bStyleMissing = false;
         songOfStyles = seqSlot;
+        const std::vector<StyleEvent> events = styleEvents = StyleEvents(seqSlot);
         for (int32_t slot = 10; slot <= 50; ++slot) Engine(StyleClear)(slot);
 
         constexpr int32_t room = 40;
         std::map<QString, int32_t> styles;  // slots by file; -1 for what can't be had
         int32_t loaded = 0;
         bool tooMany = false;
-        for (int32_t id = Engine(SmfGetNextEventId)(seqSlot, 0); id >= 100;
-             id = Engine(SmfGetNextEventId)(seqSlot, id)) {
-            if (Engine(SmfGetEventStatus)(seqSlot, id) != -3) continue;
-            const QString style = GetEventValue1(seqSlot, id);
+        for (const auto& [id, style] : events) {
             const QString file = FindStyle(style);
             const auto [entry, isNew] = styles.try_emplace(file.isEmpty() ? style : file, -1);
             int32_t& slot = entry->second;
@@ -156,7 +172,7 @@ void GlobalStuff::LoadSequenceStyles(int32_t seqSlot) {
 }
 
 void GlobalStuff::EnsureSequenceStyles(int32_t seqSlot) {
-    if (songOfStyles != seqSlot) LoadSequenceStyles(seqSlot);
+    if (songOfStyles != seqSlot || styleEvents != StyleEvents(seqSlot)) LoadSequenceStyles(seqSlot);
 }
 
 void GlobalStuff::InitSequence() {

@@ -46,7 +46,8 @@ bool UseStyle(const QString& file, int32_t slot = -2);
 /// Loads the styles that a song names.
 void LoadSequenceStyles(int32_t seqSlot);
 
-/// Loads them again if another song's have been loaded since. Call it before a song plays.
+/// Loads them again if another song's have been loaded since, or it names others now. What is missing is told once.
+/// Call it before a song plays, and after an undo.
 void EnsureSequenceStyles(int32_t seqSlot);
 
 /// Empties the song, or the style, that is being edited. It has no file then.

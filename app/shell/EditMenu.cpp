@@ -12,7 +12,7 @@ namespace {
 const Command undo("EditUndo", [] {
     StopPlayingAndWait();
     Engine(SmfUndo)(MenuBar1::UndoSlot());
-    LoadSequenceStyles(CurrentSeqId);
+    EnsureSequenceStyles(CurrentSeqId);
     if (CurrentWindow == 2)
         MainWindow::ForEach("MainWindow.ShowStyle", [](MainWindow& window) { window.ShowStyle(); });
     else

@@ -65,6 +65,17 @@ TEST_F(MenuCommands, ANewStyleBeginsAsOtherInstrumentsExpect) {
     EXPECT_EQ(PrevStyleFile, File("old.sty")) << "the next start has a style to play";
 }
 
+TEST_F(MenuCommands, UndoDoesNotTellAgainOfAMissingStyle) {
+    Engine(SmfInit)(0);
+    Add(0, -3, "Gone.sty");
+    LoadSequenceStyles(0);
+    EXPECT_EQ(Boxes.Take(), "Style Gone.sty doesn't exist.");
+    Add(10, 5, "la");
+    Run("EditUndo");
+    EXPECT_EQ(Events(0), "-3 Gone.sty");
+    EXPECT_EQ(Boxes.Take(), "");
+}
+
 TEST_F(MenuCommands, LyricsAndChordsAreTakenOutAndComeBack) {
     Engine(SmfInit)(0);
     Add(0, 1, "text");
