@@ -72,6 +72,7 @@ void SetEdition(int32_t edition) {
     ProductNameShort = own.shortName;
     CfgFileName = own.configuration;
     InsFileName = own.instruments;
+    QApplication::setApplicationName(ProductName);  // heads message boxes without a title
     QApplication::setWindowIcon(own.icon.Scaled({256, 256}));
 }
 
