@@ -133,7 +133,10 @@ void FitBars(CMidiSequence& song) {
     RemoveOldSignatures(song, stretches);
     std::erase_if(places, [&](const auto& place) { return !song.Holds(place.first); });
     const auto moves = [&](const auto& place) { return song.At(place.first).ticks != place.second; };
-    if (std::any_of(places.begin(), places.end(), moves)) song.MoveAll(places);
+    if (std::any_of(places.begin(), places.end(), moves)) {
+        song.MoveAll(places);
+        song.PairNotes();
+    }
 
     for (const Stretch& stretch : stretches) {
         const int32_t tick = int32_t(stretch.newStart);
