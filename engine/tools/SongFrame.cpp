@@ -99,12 +99,15 @@ std::vector<PartStart> FindParts(const CMidiSequence& song) {
     return parts;
 }
 
-/// Brings the bars from one part to the next to the length that the style's part has: an intro behind its first bar, an
-/// ending at its end.
-void Fit(CMidiSequence& song, int32_t first, int32_t end, bool isIntro, int32_t length) {
-    if (end == first) return;
+/// Intros get bars behind their first one and lose them there, endings at their end.
+using FitPart = void (*)(CMidiSequence& song, int32_t first, int32_t end, bool isIntro, int32_t length);
+
+void Lengthen(CMidiSequence& song, int32_t first, int32_t end, bool isIntro, int32_t length) {
+    InsertBars(song, isIntro ? first + 1 : end, length - (end - first));
+}
+
+void Shorten(CMidiSequence& song, int32_t first, int32_t end, bool isIntro, int32_t length) {
     int32_t surplus = end - first - length;
-    if (surplus < 0) return InsertBars(song, isIntro ? first + 1 : end, -surplus);
     std::vector<int32_t> gone;
     for (int32_t i = 1; i < end - first && surplus > 0; ++i) {
         const int32_t bar = isIntro ? first + i : end - i;
@@ -114,6 +117,20 @@ void Fit(CMidiSequence& song, int32_t first, int32_t end, bool isIntro, int32_t 
     }
     std::sort(gone.rbegin(), gone.rend());
     for (const int32_t bar : gone) DeleteBars(song, {bar, bar});
+}
+
+/// Brings the bars from one part to the next to the length that the style's part has. The last part first, so that the
+/// bars of the others keep their numbers.
+void FitParts(CMidiSequence& song, FitPart fit) {
+    const std::vector<PartStart> parts = FindParts(song);
+    for (size_t next = parts.size(); next-- > 1;) {
+        const auto& [tick, name, style] = parts[next - 1];
+        const PartKind kind = CStylePart(name).kind;
+        if (!style || (kind != PartKind::Intro && kind != PartKind::Ending)) continue;
+        const CStylePart& part = style->Part(FindPart(*style, name));
+        const int32_t first = song.BarAt(tick), end = song.BarAt(parts[next].tick);
+        if (part.kind == kind && first < end) fit(song, first, end, kind == PartKind::Intro, part.bars);
+    }
 }
 
 }  // namespace
@@ -149,18 +166,9 @@ void FitBars(CMidiSequence& song) {
     }
 }
 
-// The last part first, so that the bars of the others keep their numbers
-
 void FitIntrosAndEndings(CMidiSequence& song) {
-    const std::vector<PartStart> parts = FindParts(song);
-    for (size_t next = parts.size(); next-- > 1;) {
-        const auto& [tick, name, style] = parts[next - 1];
-        const PartKind kind = CStylePart(name).kind;
-        if (!style || (kind != PartKind::Intro && kind != PartKind::Ending)) continue;
-        const CStylePart& part = style->Part(FindPart(*style, name));
-        if (part.kind == kind)
-            Fit(song, song.BarAt(tick), song.BarAt(parts[next].tick), kind == PartKind::Intro, part.bars);
-    }
+    FitParts(song, Lengthen);
+    FitParts(song, Shorten);  // a note held into a part may end earlier there now
 }
 
 void CloseIntros(CMidiSequence& song) {

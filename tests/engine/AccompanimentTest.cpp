@@ -114,6 +114,20 @@ TEST_F(Accompaniment, FitsIntrosAndEndingsWithoutHarm) {
     EXPECT_EQ(Contents(), before);
 }
 
+TEST_F(Accompaniment, FitsAtOnceWhatANoteIsHeldInto) {
+    Style(0, TestStyle());
+    Part(0, "Intro A");  // a bar short
+    Part(1920, "Ending A");
+    Part(3 * 1920, "Main A");
+    const int32_t held = AddNote("1:2:0", 60);
+    SmfSetEventLength(0, held, "8");  // into the ending's second bar, and with the new bar only into its first
+    Generate();
+    const std::string once = Events(VariationEvent);
+    EXPECT_EQ(once, "1:01:0000 Intro A, 3:01:0000 Ending A, 4:01:0000 Main A, ");
+    Generate();
+    EXPECT_EQ(Events(VariationEvent), once);
+}
+
 TEST_F(Accompaniment, LeavesSongsWithoutStylesAlone) {
     Add(0, StyleEvent, 0, 0, "missing.sty");
     Chord(0, cMajor);
