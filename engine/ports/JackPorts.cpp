@@ -59,7 +59,8 @@ private:
 class Out;
 class In;
 
-/// The engine as a program on the server, with a port for each device that it uses.
+/// The engine as a program on the server, with a port for each device that it uses. After the server's end it has no
+/// ports any more: calls of JACK's library that need the server, or join another one, can then end the program.
 class Client {
 public:
     /// Null when no server runs.
@@ -67,7 +68,9 @@ public:
     ~Client();
 
     jack_client_t* Handle() const { return client_; }
-    bool HasEnded() const { return ended_; }
+    void Unregister(jack_port_t* port) {
+        if (!ended_) jack_port_unregister(client_, port);
+    }
     std::vector<std::string> Names(unsigned long flags) const;
 
     void Add(Out* out) {
@@ -118,7 +121,7 @@ public:
     }
     ~Out() override {
         client_->Remove(this);
-        jack_port_unregister(client_->Handle(), port_);
+        client_->Unregister(port_);
     }
 
     void Send(const uint8_t* data, int size) noexcept override {
@@ -151,7 +154,7 @@ public:
     }
     ~In() override {
         client_->Remove(this);
-        jack_port_unregister(client_->Handle(), port_);
+        client_->Unregister(port_);
     }
 
     /// Queues what arrives under this tag, and returns how much it was.
@@ -211,6 +214,7 @@ Client::~Client() {
 
 std::vector<std::string> Client::Names(unsigned long flags) const {
     std::vector<std::string> names;
+    if (ended_) return names;
     const char** const ports = jack_get_ports(client_, nullptr, JACK_DEFAULT_MIDI_TYPE, flags);
     for (size_t i = 0; ports && ports[i]; ++i)
         if (!std::string_view(ports[i]).starts_with(MidiService::clientName)) names.emplace_back(ports[i]);
@@ -243,7 +247,6 @@ class JackPorts final : public MidiService {
 public:
     explicit JackPorts(std::shared_ptr<Client> client) : client_(std::move(client)) {}
 
-    bool HasEnded() const override { return client_->HasEnded(); }
     std::vector<std::string> Destinations() override { return client_->Names(JackPortIsInput); }
     std::vector<std::string> Sources() override { return client_->Names(JackPortIsOutput); }
 

@@ -9,7 +9,6 @@
 /// A system service that connects MIDI programs and devices, which are known by their names.
 struct MidiService {
     virtual ~MidiService() = default;
-    virtual bool HasEnded() const { return false; }
     virtual std::vector<std::string> Destinations() = 0;  // without the engine's own
     virtual std::vector<std::string> Sources() = 0;
     virtual std::unique_ptr<OutPort> OpenOut(const std::string& name) = 0;  // null when it fails

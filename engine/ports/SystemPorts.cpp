@@ -26,9 +26,9 @@ public:
     std::unique_ptr<OutPort> OpenSynth() override { return OpenSynthesizer(isJack_); }
 
 private:
-    /// ALSA's sequencer, else a JACK server, which may come and go.
+    /// ALSA's sequencer, else a JACK server, which may come later.
     void FindService() {
-        if (service_ && !service_->HasEnded()) return;
+        if (service_) return;
         service_ = FindAlsa();
         isJack_ = !service_ && (service_ = FindJack());
     }

@@ -81,6 +81,10 @@ TEST_F(Jack, AServerThatStopsHoldsNobodyUp) {
     jack.Pause(false);
     jack.End();
     play();
+    EXPECT_TRUE(Eventually([] {  // somebody looks at the settings, and all ports have gone
+        zephSeq->port.ReadPorts();
+        return zephSeq->port.Destinations().size() == 2;
+    }));
 }
 
 TEST_F(Jack, AServerThatStandsStillLetsTheEngineClose) {
