@@ -193,6 +193,7 @@ void Apply(CZephSeq& engine, Configuration configuration) {
                       [](const std::string& name) { return name.starts_with("Midi Through"); });
     }
     engine.port.SetOpenSources(configuration.sources.names);
+    engine.input.EndKeys();  // of sources that were open before
     engine.port.SetClockSource(configuration.masterOpen ? preferences.devices.master - 1 : -1);
 
     if (engine.Edition() != 1) configuration.live.keys.reset();

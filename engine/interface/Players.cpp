@@ -9,6 +9,10 @@ std::shared_ptr<CMidiSequence> Shared(const CZephSeq& engine, int32_t slot) {
     return slot < 100 ? engine.songs[size_t(slot)] : engine.styles[size_t(slot) - 100];
 }
 
+void ReadPorts(CZephSeq& engine) {
+    if (engine.port.ReadPorts()) engine.input.EndKeys();  // whose note-offs may not come any more
+}
+
 /// Piano and strings hold the chord in the octave of middle C, a bass plays its lowest note.
 void SoundChord(CMidiPort& port, const CChord& chord, int32_t velocity) {
     const uint32_t keys = chord.Pitches();
@@ -100,7 +104,7 @@ void MidiPortAllNotesOff(void) {
 int32_t MidiPortGetNameDest(int32_t* destination, char* text, int32_t textSize) {
     return Export("MidiPortGetNameDest", [&](CZephSeq& engine) {
         if (!destination) return 0;
-        if (*destination == 0) engine.port.ReadPorts();
+        if (*destination == 0) ReadPorts(engine);
         const std::vector<std::string> names = engine.port.Destinations();
         if (*destination >= 0 && size_t(*destination) < names.size())
             return CopyText(names[size_t(*destination)], text, textSize);
@@ -140,7 +144,7 @@ void MidiPortPlayChord(const char* chord, const char* release) {
 int32_t MidiPortGetNameSource(int32_t* source, char* text, int32_t textSize) {
     return Export("MidiPortGetNameSource", [&](CZephSeq& engine) {
         if (!source) return 0;
-        if (*source == 0) engine.port.ReadPorts();
+        if (*source == 0) ReadPorts(engine);
         const std::vector<std::string> names = engine.port.Sources();
         if (*source >= 0 && size_t(*source) < names.size()) return CopyText(names[size_t(*source)], text, textSize);
         *source = -1;

@@ -68,6 +68,7 @@ public:
     ~Client();
 
     jack_client_t* Handle() const { return client_; }
+    bool IsConnected(const jack_port_t* port) const { return !ended_ && jack_port_connected(port) > 0; }
     void Unregister(jack_port_t* port) {
         if (!ended_) jack_port_unregister(client_, port);
     }
@@ -124,6 +125,8 @@ public:
         client_->Unregister(port_);
     }
 
+    bool IsConnected() const override { return client_->IsConnected(port_); }
+
     void Send(const uint8_t* data, int size) noexcept override {
         queue_.Put(jack_frame_time(client_->Handle()), data, size_t(size));
     }
@@ -156,6 +159,8 @@ public:
         client_->Remove(this);
         client_->Unregister(port_);
     }
+
+    bool IsConnected() const override { return client_->IsConnected(port_); }
 
     /// Queues what arrives under this tag, and returns how much it was.
     int Process(jack_nframes_t frames, uint32_t tag, Queue& arrived) noexcept {

@@ -361,10 +361,10 @@ void CMidiPort::Open(Source& source) {
     });
 }
 
-void CMidiPort::ReadPorts() {
+bool CMidiPort::ReadPorts() {
     destinations_ = layer_->Destinations();
     sources_ = layer_->Sources();
-    FindPorts();
+    return FindPorts();
 }
 
 /// Finds each port by its full name, else by its name without numbers, which may have changed with its socket.
@@ -386,17 +386,24 @@ void CMidiPort::Locate(std::vector<std::unique_ptr<Wanted<Port>>>& wanted, const
 template <class Port>
 bool CMidiPort::Moved(Wanted<Port>& wanted, const std::vector<std::string>& names) {
     if (wanted.index < 0) return true;
-    return std::exchange(wanted.name, names[size_t(wanted.index)]) != wanted.name;
+    const bool renamed = std::exchange(wanted.name, names[size_t(wanted.index)]) != wanted.name;
+    return renamed || (wanted.port && !wanted.port->IsConnected());
 }
 
-/// Brings everything that is wanted in line with the system's lists.
-void CMidiPort::FindPorts() {
+/// Brings everything that is wanted in line with the system's lists. Says whether an open source was lost.
+bool CMidiPort::FindPorts() {
     Locate(devices_, destinations_);
     Locate(inputs_, sources_);
     for (const auto& device : devices_) {
         if (Moved(*device, destinations_)) Exchange(*device, nullptr);
         if (IsUsed(*device)) OpenAgain(*device);
     }
-    for (const auto& input : inputs_)
-        if (Moved(*input, sources_) || !input->port) Open(*input);
+    bool lost = false;
+    for (const auto& input : inputs_) {
+        const bool wasOpen = input->port != nullptr;
+        if (!Moved(*input, sources_) && wasOpen) continue;
+        lost = lost || wasOpen;
+        Open(*input);
+    }
+    return lost;
 }

@@ -71,8 +71,9 @@ public:
     /// The source whose clock is wanted too, -1 for none. It is opened.
     void SetClockSource(int32_t source);
 
-    /// Looks for the system's ports anew. Numbers may change; channels and open sources find their devices again.
-    void ReadPorts();
+    /// Looks for the system's ports anew. Numbers may change; channels and open sources find their devices again. Says
+    /// whether an open source was lost, perhaps with keys down.
+    bool ReadPorts();
 
 private:
     /// A port of the system that somebody wants, whether it is there or not.
@@ -99,7 +100,7 @@ private:
     static void Locate(std::vector<std::unique_ptr<Wanted<Port>>>& wanted, const std::vector<std::string>& names);
     template <class Port>
     static bool Moved(Wanted<Port>& wanted, const std::vector<std::string>& names);
-    void FindPorts();
+    bool FindPorts();
 
     Device& Named(const std::string& name);
     void Route(int32_t channel, Device& device);

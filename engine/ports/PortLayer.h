@@ -6,16 +6,21 @@
 #include <string>
 #include <vector>
 
-/// A destination that is open. Sending never waits.
-struct OutPort {
-    virtual ~OutPort() = default;
+/// A port of the system that is open; it closes when this goes.
+struct OpenPort {
+    virtual ~OpenPort() = default;
+
+    /// False once the device was unplugged, even if it is back under its name.
+    virtual bool IsConnected() const { return true; }
+};
+
+/// A destination. Sending never waits.
+struct OutPort : OpenPort {
     virtual void Send(const uint8_t* data, int size) noexcept = 0;
 };
 
-/// A source that is open; it closes when this goes.
-struct InPort {
-    virtual ~InPort() = default;
-};
+/// A source.
+struct InPort : OpenPort {};
 
 /// The system's MIDI ports and the software synthesizer, or a test's.
 struct PortLayer {

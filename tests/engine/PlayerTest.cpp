@@ -367,6 +367,13 @@ TEST_F(Playing, KeyboardsGoWhereTheWindowSays) {
     EXPECT_EQ(SentText(), "1: 9f 41 46, 1: 8f 41 00");
 
     MidiPortSetMidiInOpen(0, 1);
+    Press(0x94, 66, 70);
+    ZephTestMidi(2, 0, 1);  // the keyboard's cable is pulled, and somebody looks for it
+    int32_t source = 0;
+    MidiPortGetNameSource(&source, nullptr, 0);
+    EXPECT_EQ(SentText(), "1: 8f 42 00");
+    ZephTestMidi(2, 1, 1);
+    MidiPortGetNameSource(&(source = 0), nullptr, 0);
     Press(0xB4, 64, 127);
     SetWindow(10);
     Press(0xB4, 64, 0);

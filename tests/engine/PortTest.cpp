@@ -118,11 +118,16 @@ namespace {
 struct Cables final : PortLayer {
     static inline std::vector<std::string> names;
     static inline std::string sent;
+    static inline int pulled = 0;  // how often all were
 
     struct Out final : OutPort {
         explicit Out(std::string name) : name(std::move(name)) {}
-        void Send(const uint8_t*, int) noexcept override { sent += name + " "; }
+        bool IsConnected() const override { return since == pulled; }
+        void Send(const uint8_t*, int) noexcept override {
+            if (IsConnected()) sent += name + " ";
+        }
         std::string name;
+        int since = pulled;
     };
 
     std::vector<std::string> Destinations() override { return names; }
@@ -165,6 +170,11 @@ TEST(Cables, AreFollowedByName) {
     EXPECT_EQ(WhereItGoes(port, 0), "");
     EXPECT_EQ(port.DestinationNames()[0], "Keys 32:0");
     EXPECT_EQ(port.OpenSources(), std::vector<std::string>{"Box 16:0"});
+
+    ++Cables::pulled;  // and plugged in again before anybody looked
+    EXPECT_EQ(WhereItGoes(port, 1), "");
+    port.ReadPorts();
+    EXPECT_EQ(WhereItGoes(port, 1), "Keys 24:0 ");
 
     // A stored configuration on the next day, with one device missing
     Cables::names = {"Keys 40:0", "Keys 44:0"};
