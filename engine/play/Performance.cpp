@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "play/Clock.h"
 #include "play/MidiOut.h"
@@ -39,7 +40,14 @@ void SetBit(uint16_t& bits, int32_t channel, bool on) {
 
 Performance::Performance(const Options& options, const Score& score, Transport& transport, CMidiPort& port,
                          MidiMessageOut& out, const StyleSound& sound, const Mutes& mutes)
-    : options_(options), score_(&score), transport_(transport), port_(port), out_(out), sound_(sound), mutes_(mutes) {}
+    : options_(options),
+      score_(&score),
+      transport_(transport),
+      port_(port),
+      out_(out),
+      sound_(sound),
+      mutes_(mutes),
+      ticksPerQuarter_(score.song->ticksPerQuarter) {}
 
 void Performance::Run() noexcept {
     Prepare();
@@ -119,6 +127,18 @@ int32_t Performance::TempoAtStart() const noexcept {
     return options_.halfTempo ? tempo / 2 : tempo;
 }
 
+/// An edit may have given the song other ticks.
+void Performance::FollowResolution() noexcept {
+    const int32_t before = std::exchange(ticksPerQuarter_, score_->song->ticksPerQuarter);
+    if (before == ticksPerQuarter_) return;
+    const auto scale = [&](int32_t& tick) {
+        tick = int32_t(std::min<int64_t>(int64_t{tick} * ticksPerQuarter_ / before, INT32_MAX));
+    };
+    transport_.SetResolution(ticksPerQuarter_);
+    scale(reached_);
+    for (size_t i = 0; i < noteCount_; ++i) scale(notes_[i].end);
+}
+
 void Performance::Enter(int32_t tick) noexcept {
     const CMidiSequence& song = *score_->song;
     reached_ = tick - 1;
@@ -185,6 +205,7 @@ void Performance::Listen() noexcept {
     if (release_.exchange(false)) EndNotes(INT32_MAX);
     if (const Score* next = next_.exchange(nullptr)) {
         score_ = next;
+        FollowResolution();
         Enter(reached_ + 1);
     }
     for (int32_t channel = 0; channel < 16; ++channel) SetBit(muted_, channel, mutes_[size_t(channel)]);

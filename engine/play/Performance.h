@@ -68,6 +68,7 @@ private:
     void Chase() noexcept;
     void SendParameters(uint16_t channels) noexcept;
     int32_t TempoAtStart() const noexcept;
+    void FollowResolution() noexcept;
     void Enter(int32_t tick) noexcept;
     void BeginPass() noexcept;
     void Repeat() noexcept;
@@ -103,6 +104,7 @@ private:
     std::atomic<const Score*> next_{nullptr};
     std::atomic<bool> release_{false};
 
+    int32_t ticksPerQuarter_;
     int32_t event_ = 0;    // the next one, 0 none
     int32_t click_ = 0;    // tick of the next beat
     int32_t reached_ = 0;  // all up to this tick has been played

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <mutex>
+#include <utility>
 
 #include "play/Clock.h"
 
@@ -82,6 +83,14 @@ void Transport::Repeat(double tick, int64_t time) noexcept {
     const std::lock_guard lock(lock_);
     Jump(tick, time);
     ++pass_;
+}
+
+void Transport::SetResolution(int32_t ticksPerQuarter) noexcept {
+    const std::lock_guard lock(lock_);
+    const double ratio = double(ticksPerQuarter) / std::exchange(ticksPerQuarter_, ticksPerQuarter);
+    tick_ *= ratio;
+    clockTick_ *= ratio;
+    ApplyTempo(tempo_);
 }
 
 void Transport::SetEnd(int32_t tick) noexcept {

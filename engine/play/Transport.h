@@ -59,6 +59,9 @@ public:
     /// The same, for the next pass of a repeated range.
     void Repeat(double tick, int64_t time) noexcept;
 
+    /// The song counts other ticks from now on. Place and speed stay.
+    void SetResolution(int32_t ticksPerQuarter) noexcept;
+
     /// The position never shows more than this tick, until the next Begin.
     void SetEnd(int32_t tick) noexcept;
 

@@ -252,6 +252,21 @@ TEST_F(Playing, RepeatsTheLastBarWhateverIsLeftInIt) {
     EXPECT_EQ(Heard(), "4000.0 80 3e 64, 6000.0 90 40 64");
 }
 
+TEST_F(Playing, KeepsItsSpeedWhenTheSongGetsOtherTicks) {
+    for (int32_t beat = 0; beat < 4; ++beat) Note(beat * 480, beat * 480 + 240, 60 + beat);
+    Play(1, 1, 1);
+    Wait(600);
+    TakeSent();
+    SmfSetTimesig(0, 4, 4, 960);
+    IsPlaying();
+    Wait(400);
+    EXPECT_EQ(GetSeqPlayTime() / 1000, 1920);
+    Wait(1200);
+    EXPECT_EQ(Heard(),
+              "750.0 80 3d 64, 1000.0 90 3e 64, 1250.0 80 3e 64, 1500.0 90 3f 64, 1750.0 80 3f 64, "
+              "2000.0 90 3c 64");
+}
+
 TEST_F(Playing, ForgetsTheEditsOfTheLastPlayback) {
     for (const int32_t key : {60, 62}) {  // the address sanitizer sees whether it plays from freed memory
         Note(960, 1440, key);
