@@ -36,8 +36,10 @@ struct ChannelState {
         if (instrument) send(0xC0, program, 0);
         for (size_t i = 0; i < values.size(); ++i) {
             const int32_t value = values[i];
-            const bool known = instrument && ((i == 0 && value == msb) || (i == 32 && value == lsb));
-            if (value < 0 || known || value == now.values[i] || IsParameter(i)) continue;
+            int32_t has = now.values[i];  // by now
+            if (instrument && i == 0 && msb >= 0) has = msb;
+            if (instrument && i == 32 && lsb >= 0) has = lsb;
+            if (value < 0 || value == has || IsParameter(i)) continue;
             if (i == pressure)
                 send(0xD0, value, 0);
             else if (i == wheel)

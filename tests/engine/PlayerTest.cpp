@@ -206,15 +206,16 @@ TEST_F(Playing, BeginsInTheStateOfTheSongAtThatBar) {
         Event(0, 0xB0, controller, value);
     Event(0, 0xB0, 0, 1);
     Event(0, 0xC0, 5);
-    Event(0, 0xC1, 9);  // no notes there
+    Event(960, 0xB0, 0, 2);  // for a later instrument
+    Event(0, 0xC1, 9);       // no notes there
     Event(1920, TempoMeta, 60);
     Note(3840, 4320, 60);
-    MidiPortSendShort(0xB0, 64, 127);
-    MidiPortSendShort(0xB0, 7, 30);
+    for (const auto& [controller, value] : {std::pair{64, 127}, {7, 30}, {0, 2}})
+        MidiPortSendShort(0xB0, controller, value);
     TakeSent();
     const std::string bendRange = "0.0 b0 65 00, 0.0 b0 64 00, 0.0 b0 06 0c, 0.0 b0 65 7f, 0.0 b0 64 7f, ";
     const std::string note = "0.0 90 3c 64, 1000.0 80 3c 64";
-    for (const char* state : {"0.0 b0 00 01, 0.0 c0 05, 0.0 b0 0b 50, 0.0 b0 40 00, ", ""}) {
+    for (const char* state : {"0.0 b0 00 01, 0.0 c0 05, 0.0 b0 00 02, 0.0 b0 0b 50, 0.0 b0 40 00, ", ""}) {
         Play(3);
         Wait(1500);
         EXPECT_EQ(Heard(), bendRange + state + note);
