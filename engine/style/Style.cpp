@@ -155,12 +155,13 @@ int32_t CStyle::NextMarker(int32_t id) const {
     return id;
 }
 
-/// The last tick that counts for the length of the last part. A note may end on the bar line behind it.
+/// The last tick that counts for the length of the last part. A note may end a little behind its last bar line.
 int32_t CStyle::LastUsedTick() const {
-    const int32_t last = CMidiSequence::LastTick();
-    for (int32_t id = Last(); id && At(id).ticks == last; id = At(id).previous)
-        if (!IsNoteOff(At(id).status)) return last;
-    return last - 1;
+    const int32_t beat = int32_t(BeatTicks(CMidiSequence::LastTick()));
+    int32_t last = 0;
+    for (int32_t id = Last(); id && At(id).ticks > last; id = At(id).previous)
+        last = std::max(last, At(id).ticks - (IsNoteOff(At(id).status) ? beat : 0));
+    return last;
 }
 
 /// Notes end within their part.

@@ -131,7 +131,8 @@ void CStyle::BeginOnBars(int32_t end) {
     MoveFrom(FirstAt(tick), line - tick);
     Finish();
     const int32_t last = PartAt(CMidiSequence::LastTick());
-    const int32_t endBar = BarAt(std::max(end + line - tick - 1, 0));
+    const int32_t beat = int32_t(BeatTicks(line));  // a file may end a little behind its last bar line
+    const int32_t endBar = BarAt(std::max(end + line - tick - beat, 0));
     parts_[size_t(last)].bars = std::max(parts_[size_t(last)].bars, endBar - BarAt(FirstTick(last)) + 1);
 }
 

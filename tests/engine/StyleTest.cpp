@@ -122,6 +122,20 @@ TEST(StyleFile, TakesTheFirstPartToABarLine) {
     }
 }
 
+TEST(StyleFile, MayEndALittleBehindItsLastBarLine) {
+    const auto bars = [](int32_t noteEnd, int32_t end) {
+        const auto style = CStyle::Read(Bytes(MidiFile({{0, Marker("Main A")},
+                                                        {3800, Bytes3(0x9A, 36, 100)},
+                                                        {noteEnd, Bytes3(0x8A, 36, 0)},
+                                                        {end, endOfTrack}})));
+        return style->Part(1).bars;
+    };
+    EXPECT_EQ(bars(3840, 3840), 2);
+    EXPECT_EQ(bars(3860, 3861), 2) << "another bar would be silent";
+    EXPECT_EQ(bars(3840, 5760), 3);
+    EXPECT_EQ(bars(5760, 5760), 3) << "a long note";
+}
+
 TEST(StyleFile, ReadsTheLongerRecords) {
     const std::string head = bassRecord.substr(8, 20);
     const auto read = [&](char ntr, int32_t type, char channel, int32_t destination) {
