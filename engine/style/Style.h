@@ -5,6 +5,7 @@
 #include <functional>
 #include <memory>
 #include <random>
+#include <set>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -176,7 +177,7 @@ private:
 
     void BeginOnBars(int32_t end);
     bool ReadSections(std::span<const uint8_t> data);
-    void ReadSegment(std::span<const uint8_t> data);
+    void ReadSegment(std::span<const uint8_t> data, std::set<const CStylePart*>& settled);
     void SetDefaults();
     void ShareDestinations();
 

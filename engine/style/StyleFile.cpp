@@ -2,6 +2,7 @@
 // chord, then sections for the keyboard alone. Lengths and numbers high byte first.
 
 #include <algorithm>
+#include <set>
 
 #include "sequence/FileBuffer.h"
 #include "style/Style.h"
@@ -150,9 +151,10 @@ bool CStyle::ReadSections(std::span<const uint8_t> data) {
         }
         found = true;
         CFileBuffer segments(chunk.bytes);
+        std::set<const CStylePart*> settled;
         while (segments.Left() >= 8) {
             const auto segment = segments.Chunk();
-            if (segment.name == "CSEG") ReadSegment(segment.bytes);
+            if (segment.name == "CSEG") ReadSegment(segment.bytes, settled);
         }
     }
     const auto isUsed = [](const CStyleTrack& track) { return track.destination >= 0; };
@@ -163,8 +165,9 @@ bool CStyle::ReadSections(std::span<const uint8_t> data) {
     return found;
 }
 
-/// The settings of some tracks in some parts.
-void CStyle::ReadSegment(std::span<const uint8_t> data) {
+/// The settings of some tracks in some parts. Of parts with one name each segment settles the first, and the last takes
+/// all that follow.
+void CStyle::ReadSegment(std::span<const uint8_t> data, std::set<const CStylePart*>& settled) {
     std::vector<CStylePart*> parts;
     std::vector<TrackRecord> records;
     std::vector<std::pair<int32_t, int32_t>> newerTypes;
@@ -173,8 +176,13 @@ void CStyle::ReadSegment(std::span<const uint8_t> data) {
         const auto chunk = segment.Chunk();
         if (chunk.name == "Sdec") {
             std::string_view names(reinterpret_cast<const char*>(chunk.bytes.data()), chunk.bytes.size());
-            for (CStylePart& part : parts_)
-                if (part.kind != PartKind::Control && IsListed(part.name, names)) parts.push_back(&part);
+            for (CStylePart& part : parts_) {
+                if (part.kind == PartKind::Control || settled.contains(&part) || !IsListed(part.name, names)) continue;
+                const auto namesake = std::find_if(parts.begin(), parts.end(),
+                                                   [&](const auto* other) { return other->name == part.name; });
+                if (namesake != parts.end()) settled.insert(*namesake);
+                parts.push_back(&part);
+            }
         }
         if (chunk.name == "Ctab" && chunk.bytes.size() >= recordSize) records.push_back(ReadRecord(chunk.bytes));
         if (chunk.name == "Ctb2" && chunk.bytes.size() >= longRecordSize)

@@ -23,7 +23,7 @@ void Check(const CStyle& style) {
     const auto again = CStyle::Read(style.Write("Fuzz"));
     ASSERT_TRUE(again);
     ASSERT_EQ(again->Parts().size(), style.Parts().size());
-    const Bytes file = again->Write("Fuzz");  // parts of one name share their settings by now
+    const Bytes file = again->Write("Fuzz");  // a part may have tracks of another of its name by now
     ASSERT_EQ(CStyle::Read(file)->Write("Fuzz"), file);
 }
 

@@ -102,6 +102,19 @@ TEST(StyleFile, KeepsEveryTrackSetting) {
     EXPECT_EQ(CStyle::Read(style->Write(""))->Part(1).tracks[3], settings);
 }
 
+TEST(StyleFile, KeepsPartsOfOneNameApart) {
+    const auto style = CStyle::Read(Bytes(bassLine));
+    ASSERT_TRUE(style);
+    for (int32_t part = 1; part < 4; ++part) {
+        if (part > 1) style->AddPart("Main A", 1, 1, true, true);
+        CStyleTrack track = CStyleTrack::Default(10);
+        track.highKey = part;
+        style->SetTrack(part, 10, track);
+    }
+    const auto again = CStyle::Read(style->Write(""));
+    for (int32_t part = 1; part < 4; ++part) EXPECT_EQ(again->Part(part).tracks[10].highKey, part);
+}
+
 TEST(StyleFile, TakesTheFirstPartToABarLine) {
     const struct {
         std::string signature;
