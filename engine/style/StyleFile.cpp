@@ -157,11 +157,7 @@ bool CStyle::ReadSections(std::span<const uint8_t> data) {
             if (segment.name == "CSEG") ReadSegment(segment.bytes, settled);
         }
     }
-    const auto isUsed = [](const CStyleTrack& track) { return track.destination >= 0; };
-    const auto hasTracks = [&](const CStylePart& part) {
-        return std::any_of(part.tracks.begin(), part.tracks.end(), isUsed);
-    };
-    if (std::none_of(parts_.begin(), parts_.end(), hasTracks)) SetDefaults();
+    SetDefaults();
     return found;
 }
 
@@ -199,12 +195,19 @@ void CStyle::ReadSegment(std::span<const uint8_t> data, std::set<const CStylePar
     }
 }
 
-/// Tracks of which the file says nothing.
+/// The tracks of parts of which the file says nothing play as in the others, or by their number.
 void CStyle::SetDefaults() {
     const StyleFacts facts = Facts();
-    for (size_t part = 1; part < parts_.size(); ++part)
-        for (int32_t track = 0; track < 16; ++track)
-            if (facts.parts[part].used >> track & 1) parts_[part].tracks[size_t(track)] = CStyleTrack::Default(track);
+    const auto isUsed = [](const CStyleTrack& track) { return track.destination >= 0; };
+    for (size_t part = 1; part < parts_.size(); ++part) {
+        auto& tracks = parts_[part].tracks;
+        if (std::any_of(tracks.begin(), tracks.end(), isUsed)) continue;
+        for (int32_t track = 0; track < 16; ++track) {
+            if (!(facts.parts[part].used >> track & 1)) continue;
+            const CStyleTrack& known = Track(0, track);
+            tracks[size_t(track)] = isUsed(known) ? known : CStyleTrack::Default(track);
+        }
+    }
 }
 
 /// The control area serves each track on the channel of the first variation that uses it.

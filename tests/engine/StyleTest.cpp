@@ -115,6 +115,16 @@ TEST(StyleFile, KeepsPartsOfOneNameApart) {
     for (int32_t part = 1; part < 4; ++part) EXPECT_EQ(again->Part(part).tracks[10].highKey, part);
 }
 
+TEST(StyleFile, LeavesNoPartSilentOfWhichItSaysNothing) {
+    const auto style = CStyle::Read(Bytes(bassLine));
+    ASSERT_TRUE(style);
+    style->AddPart("Main B", 1, 1, true, true);
+    for (const int32_t part : {1, 2}) style->SetTrack(part, 10, CStyleTrack::Default(12));
+    const std::vector<uint8_t> file = style->Write("");
+    const auto cut = CStyle::Read(std::span(file).first(file.size() - 40));
+    EXPECT_EQ(cut->Part(2).tracks[10], style->Part(1).tracks[10]);
+}
+
 TEST(StyleFile, TakesTheFirstPartToABarLine) {
     const struct {
         std::string signature;
