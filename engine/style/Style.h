@@ -175,7 +175,7 @@ private:
     void MapChannels(int32_t part, StyleFacts& facts) const;
     void MapControlArea(StyleFacts& facts) const;
 
-    void BeginOnBars(int32_t end);
+    void BeginOnBars(int64_t end);
     bool ReadSections(std::span<const uint8_t> data);
     void ReadSegment(std::span<const uint8_t> data, std::set<const CStylePart*>& settled);
     void SetDefaults();

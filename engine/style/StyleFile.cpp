@@ -123,18 +123,21 @@ std::shared_ptr<CStyle> CStyle::Read(std::span<const uint8_t> data) {
     return style;
 }
 
-/// The control area of a file lasts four quarter notes in every time signature; here it lasts whole bars.
-void CStyle::BeginOnBars(int32_t end) {
-    const int32_t first = NextMarker(0);
-    if (!first) return Finish();
-    const int32_t tick = At(first).ticks, bar = BarAt(tick);
-    const int32_t line = BarStart(std::max(2, BarStart(bar) == tick ? bar : bar + 1));
-    MoveFrom(FirstAt(tick), line - tick);
+/// In a file the control area lasts four quarter notes in every time signature, and a fill may be shorter than a bar.
+/// Here every part lasts whole bars.
+void CStyle::BeginOnBars(int64_t end) {
+    for (int32_t id = NextMarker(0); id; id = NextMarker(id)) {
+        const int32_t tick = At(id).ticks, bar = BarAt(tick), nextBar = BarStart(bar + 1);
+        const double close = BeatTicks(tick) / 2;  // such a marker moves alone
+        if (nextBar - tick < close || (bar > 1 && tick - BarStart(bar) < close)) continue;
+        MoveFrom(FirstAt(tick), nextBar - tick);
+        end += nextBar - tick;
+    }
     Finish();
     const int32_t last = PartAt(CMidiSequence::LastTick());
-    const int32_t beat = int32_t(BeatTicks(line));  // a file may end a little behind its last bar line
-    const int32_t endBar = BarAt(std::max(end + line - tick - beat, 0));
-    parts_[size_t(last)].bars = std::max(parts_[size_t(last)].bars, endBar - BarAt(FirstTick(last)) + 1);
+    const double beat = BeatTicks(FirstTick(last));  // a file may end a little behind its last bar line
+    const int32_t endBar = BarAt(int32_t(std::clamp<double>(double(end) - beat, 0, INT32_MAX)));
+    if (last) parts_[size_t(last)].bars = std::max(parts_[size_t(last)].bars, endBar - BarAt(FirstTick(last)) + 1);
 }
 
 /// Returns whether the file says how its tracks follow the chord.

@@ -145,6 +145,23 @@ TEST(StyleFile, TakesTheFirstPartToABarLine) {
     }
 }
 
+TEST(StyleFile, MayHavePartsShorterThanABar) {
+    const auto style = CStyle::Read(Bytes(MidiFile({{1920, Marker("Fill In AA")},
+                                                    {2880, Marker("Main A")},
+                                                    {2880, Bytes3(0x9A, 36, 100)},
+                                                    {3300, Bytes3(0x8A, 36, 0)},
+                                                    {4795, Marker("Main B")},  // a little early
+                                                    {4800, Bytes3(0x9A, 40, 100)},
+                                                    {5300, Bytes3(0x8A, 40, 0)},
+                                                    {6720, endOfTrack}})));
+    ASSERT_EQ(style->Parts().size(), 4u);
+    for (const auto& [part, key] : {std::pair(2, 36), std::pair(3, 40)}) {
+        const CMidiEvent& first = style->At(style->Next(style->Part(part).marker));
+        EXPECT_EQ(style->Part(part).bars, 1);
+        EXPECT_EQ(std::pair(first.ticks, first.value1), std::pair(style->FirstTick(part), key));
+    }
+}
+
 TEST(StyleFile, MayEndALittleBehindItsLastBarLine) {
     const auto bars = [](int32_t noteEnd, int32_t end) {
         const auto style = CStyle::Read(Bytes(MidiFile({{0, Marker("Main A")},
