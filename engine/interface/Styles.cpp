@@ -74,9 +74,13 @@ void StyleClear(int32_t slot) {
 }
 
 int32_t StyleSavePrepare(int32_t slot, const char* name) {
-    return ExportStyle("StyleSavePrepare", slot, [&](CStyle& style) {
-        style.image = style.Write(View(name));
-        return int32_t(style.image.size());
+    return Export("StyleSavePrepare", [&](const CZephSeq& engine) {
+        CStyle* style = engine.EditStyle(slot);
+        if (!style) return 0;
+        const auto whole = std::static_pointer_cast<CStyle>(style->Copy());
+        if (engine.trackOut.style.lock().get() == style) engine.InsertTrackOut(*whole);
+        style->image = whole->Write(View(name));
+        return int32_t(style->image.size());
     });
 }
 
@@ -314,11 +318,17 @@ void StyleInsertTrack(int32_t slot) {
     });
 }
 
+void CZephSeq::InsertTrackOut(CStyle& style) const {
+    if (songs[extractedSlot] && style.HasPart(trackOut.part))
+        style.InsertTrack(trackOut.part, trackOut.track, *songs[extractedSlot]);
+}
+
 void CZephSeq::PutTrackBack() {
     const auto style = trackOut.style.lock();
-    if (style && songs[extractedSlot] && style->HasPart(trackOut.part))
-        style->InsertTrack(trackOut.part, trackOut.track, *songs[extractedSlot]);
-    if (style) songs[extractedSlot] = NewSong();
+    if (style) {
+        InsertTrackOut(*style);
+        songs[extractedSlot] = NewSong();
+    }
     trackOut = {};
 }
 

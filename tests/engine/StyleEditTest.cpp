@@ -260,6 +260,8 @@ TEST_F(StyleEdits, GiveATrackToTheEventEditorsAndTakeItBack) {
     EXPECT_EQ(song.At(song.First()).ticks, 0);
     StyleInsertTrack(1);  // not from here
     EXPECT_EQ(Events(part), "");
+    StyleSavePrepare(0, "Test");
+    EXPECT_EQ(CStyle::Read(style.image)->Facts().parts[1].used, 1 << 12) << "a file has the track all the same";
     song.AddNote({.ticks = 2 * bar - 10, .value1 = 5, .value2 = 80, .status = 144 + 14}, 2 * bar + 10);
     song.AddNote({.ticks = 2 * bar, .value1 = 6, .value2 = 80, .status = 144 + 14}, 2 * bar + 10);
     StyleInsertTrack(0);
