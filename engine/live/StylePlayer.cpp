@@ -183,7 +183,8 @@ void CStylePlayer::Hear(const CChordReader::Reading& reading) {
     CChord chord = reading.chord;
     if (state_.chordFixed || !Accept(chord)) return;
     SetLiveChord(chord);
-    if (parts_.preferences.touchVariations && state_.reader.Method() == ChordMethod::FullFingered)
+    const bool touched = !reading.letGo && state_.reader.Method() == ChordMethod::FullFingered;
+    if (touched && parts_.preferences.touchVariations)
         AskFor([&](Sections& sections) { sections.AskNearestMain(LetterOf(reading.velocity)); });
 }
 
