@@ -1,6 +1,7 @@
 #include "shared/Files.h"
 
 #include <QFileDialog>
+#include <QFileIconProvider>
 #include <QFileInfo>
 #include <QSaveFile>
 #include <limits>
@@ -12,11 +13,20 @@
 
 namespace {
 
+/// Tells folders from files and no more: looking up what each file is would hold up the program in a large folder.
+class PlainIcons final : public QFileIconProvider {
+public:
+    QIcon icon(const QFileInfo& entry) const override { return QFileIconProvider::icon(entry.isDir() ? Folder : File); }
+    QString type(const QFileInfo& entry) const override { return entry.suffix(); }
+};
+
 /// folder: empty or gone, the dialog begins in the user data folder.
 QString Run(QFileDialog& dialog, const FileType& type, const QString& folder) {
     dialog.setDirectory(QFileInfo(folder).isDir() ? folder : GlobalStuff::fDocuments);
     dialog.setNameFilter(type.Filter());
     dialog.setOption(QFileDialog::HideNameFilterDetails);
+    static auto* const icons = new PlainIcons;  // the dialogs need it to their very end
+    dialog.setIconProvider(icons);
     dialog.setViewMode(QFileDialog::List);  // the columns of the other one are too narrow for what they say
     const bool chosen = dialog.exec() == QDialog::Accepted;
     if (auto* window = qobject_cast<OrderedWindow*>(dialog.parentWidget())) WindowOrder::Show(window);
