@@ -1,5 +1,7 @@
 #include "live/Choice.h"
 
+#include <QScopedValueRollback>
+
 #include "platform/Guarded.h"
 #include "shared/Engine.h"
 
@@ -20,6 +22,7 @@ Choice::Choice() {
 }
 
 void Choice::Make(const char* place, bool isStyle, std::function<void()> open) {
+    if (isOpening_) return;
     place_ = place;
     isStyle_ = isStyle;
     open_ = std::move(open);
@@ -28,5 +31,6 @@ void Choice::Make(const char* place, bool isStyle, std::function<void()> open) {
 
 void Choice::Open() {
     if (isStyle_ && StyleWaits()) return timer_.start(15);
+    const QScopedValueRollback opening(isOpening_, true);
     std::exchange(open_, nullptr)();
 }

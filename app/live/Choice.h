@@ -4,13 +4,16 @@
 #include <functional>
 
 /// The style or song that the musician chose last. The band takes no further style while one waits for the next bar:
-/// the choice is opened when that has begun, unless a newer one takes its place.
+/// the choice is opened when that has begun, unless a newer one takes its place. Nothing can be chosen while it is
+/// being opened, perhaps with a question to the user.
 class Choice final {
 public:
     Choice();
 
-    /// open: runs from the event loop, since it may ask the user something. place: names it in the log.
+    /// open: runs from the event loop. place: names it in the log.
     void Make(const char* place, bool isStyle, std::function<void()> open);
+
+    bool IsOpening() const { return isOpening_; }
 
 private:
     void Open();
@@ -18,5 +21,6 @@ private:
     QTimer timer_;
     const char* place_ = "";
     bool isStyle_ = false;
+    bool isOpening_ = false;
     std::function<void()> open_;
 };

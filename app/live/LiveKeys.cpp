@@ -1,7 +1,6 @@
 #include "live/LiveKeys.h"
 
 #include <QFileInfo>
-#include <QScopeGuard>
 
 #include "live/KeyAction.h"
 #include "live/Preset.h"
@@ -63,7 +62,7 @@ bool LiveKeys::Press(int32_t source, int32_t key) {
 }
 
 void LiveKeys::PressPreset(int32_t source, int32_t key, int32_t number) {
-    if (opening_) return;
+    if (choice_.IsOpening()) return;
     const CPreset preset = ReadPreset(number);
     if (preset.FilePath.isEmpty()) {
         Press(source, key);
@@ -73,8 +72,6 @@ void LiveKeys::PressPreset(int32_t source, int32_t key, int32_t number) {
     choice_.Make("Live.ProcessKey", preset.FileType == 0, [this, source, key, number, preset] {
         const KeyAction action = ReadKeyAction(number);
         if (action.type1 != 6 || ReadPreset(number).FilePath != preset.FilePath) return;  // another menu has come
-        opening_ = true;
-        const auto opened = qScopeGuard([this] { opening_ = false; });
         OpenPreset(source, key, preset.FileType, preset.FilePath);
     });
 }

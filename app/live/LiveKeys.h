@@ -37,5 +37,4 @@ private:
     Choice& choice_;
     int keepMenu_ = 0;
     bool autoReturn_ = false;  // the current menu is left after one key
-    bool opening_ = false;     // a preset's file, perhaps with a question to the user
 };
