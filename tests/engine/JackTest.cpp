@@ -54,7 +54,7 @@ TEST_F(Jack, ASongReachesAnotherProgramAndTheSynthesizerSounds) {
     jack.Forget();
     jack.ListenToAll();
     EXPECT_EQ(SmfPlay(0, 1, 0, 0, 0, 0, 0), 0);
-    std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    EXPECT_TRUE(Eventually([&] { return jack.Count() > 0; }));  // before, the player may still be on its way
     const double start = double(zephSeq->transport.TimeOf(0)) / 1e6;
     EXPECT_TRUE(Eventually([] { return IsPlaying() == 0; }));
     EXPECT_TRUE(Eventually([&] { return jack.Count() >= 2 * notes; }));
