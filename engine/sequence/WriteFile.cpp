@@ -9,7 +9,8 @@
 namespace {
 
 constexpr size_t mostTracks = 99;
-constexpr int32_t endOfTrack = 47, sequencerSpecific = 127;
+constexpr int32_t sequenceNumber = 0, endOfTrack = 47, sequencerSpecific = 127;
+constexpr int32_t longestWait = 0x0FFFFFFF;  // that a file can hold
 
 void AppendNumber(std::vector<uint8_t>& bytes, uint32_t value, int32_t size) {
     while (size--) bytes.push_back(uint8_t(value >> (8 * size)));
@@ -21,6 +22,10 @@ public:
 
     /// What comes next stands at this tick.
     void Time(int32_t tick) {
+        for (; tick - last_ > longestWait; last_ += longestWait) {  // an empty event, which readers drop, breaks it up
+            Length(longestWait);
+            Meta(sequenceNumber, {});
+        }
         Length(uint32_t(tick - last_));
         last_ = tick;
     }
@@ -66,7 +71,7 @@ public:
 
 private:
     void Length(uint32_t value) {
-        for (int32_t shift = 28; shift; shift -= 7)
+        for (int32_t shift = 21; shift; shift -= 7)
             if (value >> shift) bytes.push_back(uint8_t((value >> shift & 127) | 128));
         bytes.push_back(uint8_t(value & 127));
     }
