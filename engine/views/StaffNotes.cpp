@@ -269,7 +269,7 @@ int32_t Bar::SplitPoint(const Piece& piece) const {
     const bool hasValue = bool(ValueOf(end - start));
     int32_t forWant = 0;
     for (int32_t strength = triple   ? triple
-                            : isEven ? bar_.length / 2
+                            : isEven ? numerator * beat / 2
                                      : beat;
          strength >= 2 * thirtySecond; strength = strength == triple ? beat : strength / 2) {
         const int32_t first = (start / strength + 1) * strength, last = (end - 1) / strength * strength;

@@ -139,7 +139,10 @@ TEST_F(Notation, EveryBarIsFullWhateverWasPlayed) {
             const int32_t start = upTo(span);
             Note(start, start + 1 + upTo(whole), 60 + upTo(3));
         }
-        if (round % 3 == 0) Add(Sequence().BarTicks(0) + upTo(span / 2), 88, 3, 4);
+        if (round % 3 == 0) {  // as in a file, where it can cut a bar short
+            const int32_t tick = Sequence().BarTicks(0) + upTo(span / 2);
+            Sequence().Add({.ticks = tick, .value1 = 3 + upTo(1), .value2 = 4, .status = SignatureMeta});
+        }
         const StaffGrid grid{3 << upTo(3), 3 << upTo(3)};
         std::vector<StaffNote> notes;
         for (int32_t id = Sequence().First(); id; id = Sequence().Next(id))
