@@ -223,6 +223,11 @@ void CStylePlayer::SelectPart(int32_t part) {
     if (running_ && begun_) entry_ = Entry::Anew;
 }
 
+/// What was asked for a moment ago comes first, though the thread hasn't looked yet.
+void CStylePlayer::EnterPlanned() {
+    if (running_ && begun_ && entry_ == Entry::Anew) EnterOnTheWay(WholeTick(parts_.transport.TickAt(Clock::Now())));
+}
+
 /// What is asked for right behind a bar line counts as asked for ahead of it, and a fill begins at once if there is
 /// time.
 void CStylePlayer::PlanEntry() {

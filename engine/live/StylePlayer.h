@@ -46,6 +46,7 @@ public:
     /// Asks for another part, with a function that calls the sections.
     template <class Ask>
     void AskFor(Ask ask) {
+        EnterPlanned();
         const int32_t waited = sections_.Waiting();
         ask(sections_);
         if (sections_.Waiting() != waited) PlanEntry();
@@ -88,6 +89,7 @@ private:
 
     void Take(const LiveStyle& style);
     void Activate(const LiveStyle& style, int64_t tick = 0);
+    void EnterPlanned();
     void PlanEntry();
     void EnterOnTheWay(int64_t tick);
     void EnterPart(int64_t start, int64_t tick);

@@ -66,6 +66,7 @@ TEST_F(Band, SectionsChangeWhereMusiciansExpect) {
         {"a fill in the last beat", {{1600, fill}}, "AAAAaaaaAAAA"},
         {"a fill that leads on", {{600, fillMainB}}, "AAccBBBBBBBB"},
         {"a Main during a fill", {{600, fill}, {1100, mainB}}, "AAaaBBBBBBBB"},
+        {"a fill and an ending at once", {{600, fill}, {600, endingA}}, "AAaaEEEE"},
         {"an ending ends", {{1100, endingA}}, "AAAAEEEE"},
         {"an ending that is taken back", {{1100, introEnding}, {2600, mainA}}, "AAAAEEEEAAAA"},
         {"an intro on the way", {{1100, introEnding}, {2600, introEnding}}, "AAAAEEEEIIII"},
