@@ -86,7 +86,16 @@ void CLiveControl::SendControlData() {
     FollowStyles();
     const std::lock_guard lock(state_.lock);
     if (!parts_.transport.IsPlaying() && state_.fileType == LiveState::Style) parts_.transport.SetTempo(state_.tempo);
+    if (!parts_.transport.IsPlaying()) EndFades();
     player_.SendControlData();
+}
+
+/// A song that fades out leaves its channels silent, and neither styles nor voices need set the expression.
+void CLiveControl::EndFades() {
+    constexpr int32_t expression = 11, full = 127;
+    for (int32_t channel = 0; channel < 16; ++channel)
+        if (parts_.port.State(channel).values[expression] >= 0)
+            parts_.port.SendMidiMessage(0xB0 + channel, expression, full);
 }
 
 CChord CLiveControl::Chord() const {

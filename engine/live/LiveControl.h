@@ -157,6 +157,7 @@ private:
     void UseFileType(int32_t fileType);
     void StartFile(int32_t fileType, int32_t tick);
     void Tap();
+    void EndFades();
     void ChangeTempo(int32_t tempo);
     void VolumesChanged();
     void SetMethod(int32_t method);

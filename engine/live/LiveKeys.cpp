@@ -91,11 +91,16 @@ void CLiveControl::StopSong() {
 
 CLiveControl::PresetFile CLiveControl::PressPreset(int32_t number) {
     const CPreset& preset = menus_.Preset(number);
+    const bool afterSong = state_.fileType != LiveState::Style;
     UseFileType(preset.fileType);
     state_.lyrics.font = preset.lyricsFont;
     state_.lyrics.size = preset.lyricsSize;
     state_.lyrics.option = preset.lyricsOption;
     state_.lyrics.text = preset.lyrics;
+    if (afterSong && preset.fileType == LiveState::Style && !player_.IsRunning()) {
+        EndFades();
+        player_.SendControlData();
+    }
     if (preset.fileType == LiveState::Style && preset.path.empty()) {
         Apply(preset);
     } else if (preset.fileType == LiveState::Style) {

@@ -349,6 +349,37 @@ TEST_F(Band, TakesTheTempoOfTaps) {
     EXPECT_EQ(tap(300'000), 200) << "another tempo begins";
 }
 
+TEST_F(Band, SoundsAsBeforeAfterASongThatFadedOut) {
+    SmfInit(0);
+    for (const int32_t channel : {0, 10}) {
+        zephSeq->Edit(0)->Add({.value1 = 70, .status = int16_t(0xC0 + channel)});
+        zephSeq->Edit(0)->Add({.value1 = 11, .value2 = 5, .status = int16_t(0xB0 + channel)});
+        zephSeq->Edit(0)->AddNote({.value1 = 60, .value2 = 90, .status = int16_t(0x90 + channel)}, 480);
+    }
+    for (const int32_t key : {100, 101}) {  // the song, and only settings
+        constexpr int32_t unset = -1000;
+        LiveSetKeyAction(key, 6, 0, 0, 0, 0, 0, 0, "", "", 0, 0, "", "");
+        LiveSetPreset(key, key == 100, key == 100 ? "Song.mid" : "", nullptr, 0, "", unset, unset, unset, unset, unset,
+                      unset, 0, unset, 0, unset, 0, unset, 0, unset, unset, unset, 0, "", 0, 0, "", unset, unset);
+    }
+    const auto sound = [](int32_t channel) {
+        const ChannelState state = zephSeq->port.State(channel);
+        return std::pair(state.program, int32_t{state.values[11]});
+    };
+    const auto press = [](int32_t key) { LiveDoKeyAction(0, key, 0, nullptr, nullptr, 0, nullptr, 0, nullptr); };
+    for (const bool byKeys : {false, true}) {
+        SendControlData();
+        const std::array before{sound(0).first, sound(10).first};
+        if (byKeys) press(100);
+        SmfPlay(0, 0, 0, 0, 0, 0, 0);
+        Wait(3000);
+        EXPECT_EQ(sound(10), std::pair(70, 5));
+        byKeys ? press(101) : SendControlData();
+        EXPECT_EQ(sound(0), std::pair(before[0], 127));
+        EXPECT_EQ(sound(10), std::pair(before[1], 127));
+    }
+}
+
 TEST_F(Band, StartsAndGoesOnWithSongs) {
     enum { startStop = 4, pause = 48 };
     const auto started = [] {
