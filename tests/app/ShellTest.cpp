@@ -10,6 +10,7 @@
 #include <QTemporaryDir>
 #include <QTest>
 #include <QTimer>
+#include <csignal>
 
 #include "Messages.h"
 #include "ZephTest.h"
@@ -276,6 +277,21 @@ TEST_F(MainWindows, StayWhenARecordingIsNotToBeLost) {
     EXPECT_TRUE(boxes.Take().startsWith("Sequence has been changed"));
     Engine(SmfInit)(0);
     Quit();
+}
+
+TEST_F(MainWindows, KeepTheSettingsWhenTheSystemEndsTheProgram) {
+    App& app = App::Instance();
+    ASSERT_TRUE(app.Open(1));
+    QFile::remove(fDocuments + CfgFileName);
+    Engine(SmfSetDirty)(0);
+    Messages boxes;
+    QTimer::singleShot(0, [] { std::raise(SIGTERM); });
+    EXPECT_EQ(App::exec(), 0);
+    EXPECT_EQ(windowsOpenCount, 0);
+    app.Close();
+    bClosing = false;
+    EXPECT_EQ(boxes.Take(), "");
+    EXPECT_TRUE(QFile::exists(fDocuments + CfgFileName));
 }
 
 TEST(Log, KeepsEveryLineInOrder) {
