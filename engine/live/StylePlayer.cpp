@@ -128,7 +128,8 @@ bool CStylePlayer::Begin(int64_t now) {
 }
 
 void CStylePlayer::Finish() {
-    voicing_.SetPart(0, 0, 0);  // no note, no pedal and no bent wheel stays
+    if (!begun_) recorder_.Begin(*style_, sections_.Part());  // every start is recorded, however short
+    voicing_.SetPart(0, 0, 0);                                // no note, no pedal and no bent wheel stays
     if (bassVaries_) Send(program | bassChannel, bassProgram_, 0, false);
     recorder_.End();
     running_ = false;

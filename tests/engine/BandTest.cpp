@@ -301,6 +301,12 @@ TEST_F(Band, RecordsTheFirstChordAsItIsPlayed) {
         if (song.At(id).status == 0x92) start += " " + std::to_string(song.At(id).value1);
     }
     EXPECT_EQ(start, "Main B 36 40 43");
+
+    for (const int32_t key : {36, 40, 43}) Key(key, 0), Key(key, 60);
+    StopPlaying();
+    Wait(10);
+    IsPlaying();
+    EXPECT_TRUE(zephSeq->songs[13]) << "stopped before the first beat";
 }
 
 TEST_F(Band, FindsItsTempoAgainAfterSongs) {
