@@ -285,12 +285,14 @@ TEST_F(MainWindows, KeepTheSettingsWhenTheSystemEndsTheProgram) {
     QFile::remove(fDocuments + CfgFileName);
     Engine(SmfSetDirty)(0);
     Messages boxes;
-    QTimer::singleShot(0, [] { std::raise(SIGTERM); });
+    boxes.Answers = {QMessageBox::Cancel, QMessageBox::Cancel};
+    for (const auto& [delay, number] : {std::pair(0, SIGINT), {200, SIGINT}, {400, SIGTERM}})
+        QTimer::singleShot(delay, [number = number] { std::raise(number); });
     EXPECT_EQ(App::exec(), 0);
     EXPECT_EQ(windowsOpenCount, 0);
     app.Close();
     bClosing = false;
-    EXPECT_EQ(boxes.Take(), "");
+    EXPECT_EQ(boxes.Take().count("Sequence has been changed"), 2) << "asked at each Ctrl+C, and not by the system";
     EXPECT_TRUE(QFile::exists(fDocuments + CfgFileName));
 }
 
