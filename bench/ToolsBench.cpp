@@ -14,7 +14,7 @@ constexpr int32_t bars = 1'000, bar = 1920;
 std::shared_ptr<CStyle> MakeStyle() {
     auto style = std::make_shared<CStyle>();
     const int32_t start = style->BarStart(2);
-    style->Add({.ticks = start, .status = MarkerMeta}, "Main A");
+    style->Add({.ticks = start, .status = MetaType::Marker}, "Main A");
     for (int32_t track = 9; track < 14; ++track)
         for (int32_t i = 0; i < 10; ++i) {
             const int32_t tick = start + i * bar / 10;
@@ -31,9 +31,9 @@ struct Arranged : benchmark::Fixture {
         ObjectsInit(1);
         SmfInit(0);
         zephSeq->PutStyle(10, MakeStyle());
-        StyleAttach(10, 0, SmfAddEventNoPointer(0, 0, StyleEvent, 0, 0, 0, "band.sty"));
+        StyleAttach(10, 0, SmfAddEventNoPointer(0, 0, PseudoEventStatus::Style, 0, 0, 0, "band.sty"));
         for (int32_t i = 0; i < bars; ++i)
-            SmfAddEventNoPointer(0, i * bar, ChordEvent, i * 5 % 12, i % 3 ? 0 : 10, -1, "");
+            SmfAddEventNoPointer(0, i * bar, PseudoEventStatus::Chord, i * 5 % 12, i % 3 ? 0 : 10, -1, "");
         AccompCreateSequence(0);
     }
     void TearDown(benchmark::State&) override { ObjectsClose(); }

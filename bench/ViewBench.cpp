@@ -20,8 +20,9 @@ struct Song : benchmark::Fixture {
         std::mt19937 random(1);
         std::vector<NewEvent> events;
         for (int32_t at = 0; at < bars; ++at) {
-            events.push_back({.event = {.ticks = at * bar, .value1 = at % 12, .value3 = -1, .status = ChordEvent}});
-            events.push_back({.event = {.ticks = at * bar, .status = LyricMeta}, .details = {.text = "la "}});
+            events.push_back(
+                {.event = {.ticks = at * bar, .value1 = at % 12, .value3 = -1, .status = PseudoEventStatus::Chord}});
+            events.push_back({.event = {.ticks = at * bar, .status = MetaType::Lyric}, .details = {.text = "la "}});
             for (int32_t i = 0; i < 49; ++i) {
                 const int32_t start = at * bar + int32_t(random() % 16) * quarter / 4;
                 const int32_t channel = i % 16, key = 36 + channel * 3 + int32_t(random() % 12);

@@ -3,7 +3,7 @@
 #include <QScopedValueRollback>
 
 #include "platform/Guarded.h"
-#include "shared/Engine.h"
+#include "shared/engine/Engine.h"
 
 namespace {
 

@@ -45,12 +45,12 @@ void DrawLine(QPainter& painter, const QRect& place, Qt::Alignment side, const Q
 
 }  // namespace
 
-QRect Dashboard::Place(const LiveScale& scale) { return scale.Place({20, 83, 268, 175}); }
+QRect Dashboard::Area(const LiveScale& scale) { return scale.Scaled({20, 83, 268, 175}); }
 
 void Dashboard::Draw(QPainter& painter, const LiveScale& scale) const {
     painter.setRenderHint(QPainter::Antialiasing);
     painter.setPen(Qt::black);
-    const QRectF frame = QRectF(Place(scale)).adjusted(0.5, 0.5, -0.5, -0.5);
+    const QRectF frame = QRectF(Area(scale)).adjusted(0.5, 0.5, -0.5, -0.5);
     painter.setBrush(Qt::white);
     painter.drawRoundedRect(frame, 8, 8);
     painter.setBrush(QColor(0x9E, 0xEE, 0xFF));
@@ -62,9 +62,9 @@ void Dashboard::Draw(QPainter& painter, const LiveScale& scale) const {
     painter.setFont(font);
     painter.setPen(ink);
     for (const Caption& caption : captions)
-        painter.drawText(scale.Place({caption.x, caption.y, 110, 20}), Qt::AlignVCenter, caption.text);
+        painter.drawText(scale.Scaled({caption.x, caption.y, 110, 20}), Qt::AlignVCenter, caption.text);
     for (const Value& value : values) {
         painter.setPen(TempoBlocked && value.text == &Dashboard::TempoValue ? QColor(Qt::red) : ink);
-        DrawLine(painter, scale.Place({value.x, value.y, value.width, 20}), value.side, this->*value.text);
+        DrawLine(painter, scale.Scaled({value.x, value.y, value.width, 20}), value.side, this->*value.text);
     }
 }

@@ -2,7 +2,7 @@
 
 #include <QString>
 
-#include "live/KeyLayout.h"
+#include "live/keys/KeyLayout.h"
 
 class QPainter;
 
@@ -26,6 +26,6 @@ struct Dashboard {
 
     bool operator==(const Dashboard&) const = default;
 
-    static QRect Place(const LiveScale& scale);
+    static QRect Area(const LiveScale& scale);
     void Draw(QPainter& painter, const LiveScale& scale) const;
 };

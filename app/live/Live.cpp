@@ -1,24 +1,22 @@
 #include "live/Live.h"
 
 #include <QFileInfo>
-#include <QGuiApplication>
 #include <QMouseEvent>
-#include <QScreen>
 #include <QVBoxLayout>
 
-#include "live/KeyAction.h"
-#include "live/KeyMenu.h"
+#include "live/keys/KeyAction.h"
+#include "live/keys/KeyMenu.h"
 #include "platform/Guarded.h"
 #include "platform/Look.h"
-#include "shared/Command.h"
-#include "shared/Engine.h"
-#include "shared/Instruments.h"
-#include "shared/Keyboard.h"
-#include "shared/Program.h"
-#include "shared/Settings.h"
-#include "shared/SongsAndStyles.h"
-#include "shared/Texts.h"
-#include "shared/Unsaved.h"
+#include "shared/engine/Engine.h"
+#include "shared/files/SongsAndStyles.h"
+#include "shared/files/Unsaved.h"
+#include "shared/music/Instruments.h"
+#include "shared/music/Keyboard.h"
+#include "shared/music/Texts.h"
+#include "shared/program/Command.h"
+#include "shared/program/Program.h"
+#include "shared/program/Settings.h"
 
 namespace {
 
@@ -36,7 +34,7 @@ QString NameOf(int32_t key) {
 }  // namespace
 
 Live::Live()
-    : MainWindow(Number, &GlobalStuff::OpenWindowLive),
+    : MainWindow(Number),
       surface_(new KeySurface),
       optLyricsViewer_(new RadioButtonZeph("Lyrics", surface_)),
       optStyleBrowser_(new RadioButtonZeph("Style browser", surface_)),
@@ -45,7 +43,6 @@ Live::Live()
       Lyrics_(new CTextField(surface_)),
       LiveAction_("CliveAction", [this] { Tick(); }) {
     using namespace GlobalStuff;
-    setWindowTitle("Live");
     auto* layout = new QVBoxLayout(centralWidget());
     layout->setContentsMargins(0, 0, 0, 0);
     layout->addWidget(surface_);
@@ -76,7 +73,6 @@ Live::Live()
     surface_->SetKeys(LiveUItype, LiveUIbuttons);
     DisplayKeyLabels();
     browser_->DisplayStyleList();
-    SetStoredPlace({LiveLeft, LiveTop, LiveWidth, LiveHeight});
     LiveAction_.Enabled = true;
 }
 
@@ -106,12 +102,7 @@ bool Live::AgreesToClose() {
     return false;
 }
 
-void Live::Closing() {
-    ReleaseKeys();
-    const QRect place = StoredPlace();
-    GlobalStuff::LiveLeft = place.x();
-    GlobalStuff::LiveTop = place.y();
-}
+void Live::Closing() { ReleaseKeys(); }
 
 void Live::ReleaseKeys() {
     surface_->ReleaseKey();
@@ -128,7 +119,7 @@ void Live::LayOut() {
                                                  {browser_, {315, 15, 619, 253}}};
     for (const auto& [control, place] : places) {
         control->setFont(font);
-        const QRect scaled = scale.Place(place);
+        const QRect scaled = scale.Scaled(place);
         const QSize size = scaled.size().expandedTo(control->sizeHint());  // its box doesn't shrink as far
         control->setGeometry({scaled.topLeft() - QPoint(0, (size.height() - scaled.height()) / 2), size});
     }
@@ -136,12 +127,6 @@ void Live::LayOut() {
     Lyrics_->setFont(TextFont("Courier New", scale.TextSize(), true));
     Lyrics_->document()->setDocumentMargin(scale.TextSize() / 2.0);
     ShowView();
-
-    const QSize size = surface_->size();
-    const QSize screen = QGuiApplication::primaryScreen()->size();
-    if (isFullScreen() || size.width() >= screen.width() || size.height() >= screen.height() - 50) return;
-    GlobalStuff::LiveWidth = size.width();
-    GlobalStuff::LiveHeight = size.height();
 }
 
 // Styles and lyrics

@@ -2,18 +2,18 @@
 
 #include <bitset>
 
-#include "live/KeySurface.h"
-#include "live/LiveKeys.h"
 #include "live/StyleBrowser.h"
+#include "live/keys/KeySurface.h"
+#include "live/keys/LiveKeys.h"
 #include "platform/Controls.h"
-#include "shared/MainWindows.h"
-#include "shared/Transport.h"
+#include "shared/play/Transport.h"
+#include "shared/program/MainWindows.h"
 
 /// The performance screen: keys that play the band, what it does at the moment, and styles or lyrics.
 class Live final : public MainWindow, public OneWindow<Live> {
     Q_OBJECT
 public:
-    static constexpr int32_t Number = 4;
+    static constexpr int32_t Number = WindowId::Live;
 
     Live();
 

@@ -5,14 +5,15 @@
 #include "live/Live.h"
 #include "platform/Controls.h"
 #include "platform/Dialog.h"
+#include "platform/Forms.h"
 #include "platform/Guarded.h"
 #include "platform/Look.h"
-#include "shared/Command.h"
-#include "shared/Engine.h"
-#include "shared/Files.h"
-#include "shared/Paths.h"
-#include "shared/SongsAndStyles.h"
-#include "shared/Texts.h"
+#include "shared/engine/Engine.h"
+#include "shared/files/Files.h"
+#include "shared/files/Paths.h"
+#include "shared/files/SongsAndStyles.h"
+#include "shared/music/Texts.h"
+#include "shared/program/Command.h"
 
 namespace {
 
@@ -25,9 +26,9 @@ public:
           btnSave(new PushButton("Save", this)),
           btnCancel(new PushButton("Cancel", this)) {
         setWindowFlag(Qt::WindowCloseButtonHint);
-        Place(RecordingList, {20, 15, 341, 411});
-        Place(btnSave, {58, 452, 80, 20});
-        Place(btnCancel, {242, 452, 80, 20});
+        Place(*RecordingList, {20, 15, 341, 411});
+        Place(*btnSave, {58, 452, 80, 20});
+        Place(*btnCancel, {242, 452, 80, 20});
         connect(RecordingList, &CListBox::Changed, this, [this](int row) { btnSave->setEnabled(row >= 0); });
         connect(btnSave, &PushButton::clicked, this,
                 [this] { Guarded("LiveRecordings.btnSave.Action", [&] { Save(); }); });
@@ -40,8 +41,7 @@ private:
     void ListRecordings() {
         std::vector<std::pair<QString, int32_t>> recordings;
         for (int32_t slot = 11; slot <= 49; ++slot) {
-            const QByteArray name =
-                EngineText([slot](char* text, int32_t size) { return Engine(GetSeqName)(slot, text, size); });
+            const QByteArray name = TextOf(Engine(GetSeqName), slot);
             if (name.isEmpty()) continue;
             const QString bars = QString::number(Engine(SmfGetLastBar)(slot));
             recordings.emplace_back(GlobalStuff::Decode(name) + '-' + bars + " bars", slot);

@@ -6,8 +6,8 @@
 
 #include "platform/Guarded.h"
 #include "platform/Look.h"
-#include "shared/FileTypes.h"
-#include "shared/SongsAndStyles.h"
+#include "shared/files/FileTypes.h"
+#include "shared/files/SongsAndStyles.h"
 
 namespace {
 

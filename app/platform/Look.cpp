@@ -8,18 +8,7 @@
 #include <QTabBar>
 #include <QTabWidget>
 
-namespace {
-
-/// Where the pages of a tab panel will stand. Qt puts them there only when the window is shown.
-QPoint PageCorner(const QTabWidget& tabs) {
-    QStyleOptionTabWidgetFrame frame;
-    frame.initFrom(&tabs);
-    frame.tabBarSize = tabs.tabBar()->sizeHint();
-    frame.lineWidth = tabs.style()->pixelMetric(QStyle::PM_DefaultFrameWidth, nullptr, &tabs);
-    return tabs.style()->subElementRect(QStyle::SE_TabWidgetTabContents, &frame, &tabs).topLeft();
-}
-
-}  // namespace
+namespace {}  // namespace
 
 FormStyle::FormStyle() : QProxyStyle("Fusion") {}
 
@@ -98,18 +87,6 @@ QFont TextFont(const QString& family, int size, bool bold) {
 void ShowWaitPointer(bool wait) {
     while (QApplication::overrideCursor()) QApplication::restoreOverrideCursor();
     if (wait) QApplication::setOverrideCursor(Qt::WaitCursor);
-}
-
-void Place(QWidget* control, QRect place) {
-    if (qobject_cast<QLabel*>(control) && place.height() < 16)
-        place.adjust(0, -1, 0, 1);  // else a "g" loses its last row
-    const QWidget* parent = control->parentWidget();
-    while (parent && !parent->isWindow() && !qobject_cast<QMainWindow*>(parent->parentWidget())) {
-        const auto* tabs = qobject_cast<QTabWidget*>(parent->parentWidget());
-        place.translate(tabs ? -PageCorner(*tabs) : -parent->pos());
-        parent = parent->parentWidget();
-    }
-    control->setGeometry(place);
 }
 
 void SetHelpTag(QWidget* control, const QString& tag) { control->setToolTip(HelpTag(tag)); }

@@ -30,10 +30,6 @@ QFont TextFont(const QString& family, int size, bool bold = false);
 /// Shows the wait pointer over all windows, or takes it away.
 void ShowWaitPointer(bool wait);
 
-/// Puts a control at its place in the form. The place counts from the form's own corner, also for a control in a group
-/// box or on a tab page; the group box gets its place first.
-void Place(QWidget* control, QRect place);
-
 /// The text that is shown when the pointer rests on the control: plain, and broken into lines.
 void SetHelpTag(QWidget* control, const QString& tag);
 

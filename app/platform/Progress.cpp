@@ -3,11 +3,12 @@
 #include <QCoreApplication>
 #include <QEvent>
 
+#include "platform/Forms.h"
 #include "platform/Look.h"
 
 Progress::Progress() : Dialog("", {254, 100}) {
-    Place(&Bar, {20, 24, 214, 20});
-    Place(&btnCancel, {87, 60, 80, 22});
+    Place(Bar, {20, 24, 214, 20});
+    Place(btnCancel, {87, 60, 80, 22});
     connect(&btnCancel, &QPushButton::clicked, this, &Progress::reject);
     btnCancel.installEventFilter(this);
     ShowWaitPointer(true);

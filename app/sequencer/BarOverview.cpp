@@ -9,11 +9,11 @@
 #include "platform/Guarded.h"
 #include "platform/Look.h"
 #include "platform/NumberField.h"
-#include "sequencer/ChannelEditors.h"
-#include "shared/Drawing.h"
-#include "shared/Engine.h"
-#include "shared/SongsAndStyles.h"
-#include "shared/Texts.h"
+#include "shared/engine/Engine.h"
+#include "shared/files/SongsAndStyles.h"
+#include "shared/music/Texts.h"
+#include "shared/program/Drawing.h"
+#include "views/ChannelEditors.h"
 
 namespace {
 
@@ -126,9 +126,7 @@ void BarOverview::DrawChannel(QPainter& painter, int32_t channel) const {
     int32_t textLimit = BarViewNumberOfBars;
     for (int32_t column = BarViewNumberOfBars - 1; column >= 0; --column) {
         int32_t hasNotes = 0;
-        const QByteArray text = EngineText([&](char* buffer, int32_t size) {
-            return Engine(BarViewGetElement)(column * channels + channel, &hasNotes, buffer, size);
-        });
+        const QByteArray text = TextOf(Engine(BarViewGetElement), column * channels + channel, &hasNotes);
         const QRect cell = Cell(column, channel);
         DrawCell(painter, cell, hasNotes == 1);
         if (text.isEmpty()) continue;
@@ -147,7 +145,8 @@ void BarOverview::contextMenuEvent(QContextMenuEvent* event) {
     const int32_t channel = place.y() / BarViewSquareSize;
     auto* menu = new QMenu(this);
     menu->setAttribute(Qt::WA_DeleteOnClose);
-    AddEditors(*menu, {eventListEditor, staffEditor, pianoRollEditor}, channel, bar);
+    AddEditors(*menu, {WindowId::EventList, WindowId::Staff, WindowId::PianoRoll},
+               [=](int32_t window) { OpenChannelEditor(window, channel, bar); });
     menu->addAction("Play from here", this, [this, bar] { emit PlayFromHere(bar); });
     menu->popup(event->globalPos());
 }

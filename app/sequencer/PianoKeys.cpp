@@ -7,10 +7,10 @@
 #include "platform/Guarded.h"
 #include "platform/Look.h"
 #include "platform/NumberField.h"
-#include "shared/Drawing.h"
-#include "shared/Engine.h"
-#include "shared/Keyboard.h"
-#include "shared/Settings.h"
+#include "shared/engine/Engine.h"
+#include "shared/music/Keyboard.h"
+#include "shared/program/Drawing.h"
+#include "shared/program/Settings.h"
 
 using namespace GlobalStuff;
 

@@ -1,18 +1,17 @@
 #include "sequencer/Sequencer.h"
 
-#include <QGuiApplication>
-#include <QScreen>
 #include <algorithm>
 
+#include "pickers/Timesignature.h"
+#include "platform/Forms.h"
 #include "platform/Guarded.h"
 #include "platform/Look.h"
-#include "shared/Channels.h"
-#include "shared/Command.h"
-#include "shared/Engine.h"
-#include "shared/Settings.h"
-#include "shared/SongsAndStyles.h"
-#include "shared/Timesignature.h"
-#include "shared/Transport.h"
+#include "shared/engine/Engine.h"
+#include "shared/files/SongsAndStyles.h"
+#include "shared/music/Channels.h"
+#include "shared/play/Transport.h"
+#include "shared/program/Command.h"
+#include "shared/program/Settings.h"
 
 using namespace GlobalStuff;
 
@@ -34,12 +33,11 @@ int32_t BarIn(const NumberField& field) {
 
 }  // namespace
 
-Sequencer::Sequencer() : MainWindow(Number, &OpenWindowSequencer) {
+Sequencer::Sequencer() : MainWindow(Number) {
     Layout();
     ConnectTransport();
     ConnectFields();
     Engine(MidiPortSetSequencerChannel)(0);  // the engine still has the last window's
-    SetStoredPlace({SequencerLeft, SequencerTop, SequencerWidth, SequencerHeight});
     SetSize();
 }
 
@@ -82,7 +80,7 @@ void Sequencer::Layout() {
          "PgDn)."},
     };
     for (const auto& [control, place, help] : controls) {
-        Place(&control, place);
+        Place(control, place);
         SetHelpTag(&control, help);
     }
 
@@ -102,7 +100,7 @@ void Sequencer::Layout() {
     for (const auto& [caption, place, alignment] : labels) {
         auto* label = new QLabel(caption, form_);
         label->setAlignment(alignment | Qt::AlignVCenter);
-        Place(label, place);
+        Place(*label, place);
     }
 
     lblTimeList.setAlignment(Qt::AlignCenter);  // bar 1000 and beyond just fits in
@@ -247,11 +245,6 @@ void Sequencer::SongEnded() {
     ShowSong();
 }
 
-void Sequencer::Closing() {
-    SequencerLeft = StoredPlace().left();
-    SequencerTop = StoredPlace().top();
-}
-
 void Sequencer::resizeEvent(QResizeEvent* event) {
     MainWindow::resizeEvent(event);
     Guarded("Sequencer.SetSize", [this] { SetSize(); });
@@ -261,8 +254,4 @@ void Sequencer::SetSize() {
     const QSize size = FormSize();
     if (size.width() < 100 || size.height() < 100) return;
     BarView.FitInto(size.width() - BarView.x());
-    const QSize screen = QGuiApplication::primaryScreen()->size();
-    if (isFullScreen() || size.width() >= screen.width() || size.height() >= screen.height() - 50) return;
-    SequencerWidth = size.width();
-    SequencerHeight = size.height();
 }

@@ -6,15 +6,15 @@
 #include "platform/NumberField.h"
 #include "platform/SpinWheel.h"
 #include "sequencer/BarOverview.h"
-#include "sequencer/ChannelStrips.h"
 #include "sequencer/PianoKeys.h"
-#include "shared/MainWindows.h"
+#include "shared/program/MainWindows.h"
+#include "views/strips/ChannelStrips.h"
 
 /// The main view of the song: plays, mixes and records it.
 class Sequencer final : public MainWindow, public OneWindow<Sequencer> {
     Q_OBJECT
 public:
-    static constexpr int32_t Number = 1;
+    static constexpr int32_t Number = WindowId::Sequencer;
 
     Sequencer();
 
@@ -28,7 +28,6 @@ public:
     void SongEnded() override;
 
 protected:
-    void Closing() override;
     void resizeEvent(QResizeEvent* event) override;
 
 private:

@@ -2,10 +2,10 @@
 
 #include <QCoreApplication>
 
-#include "shared/Engine.h"
-#include "shared/Keyboard.h"
-#include "shared/Program.h"
-#include "shared/Settings.h"
+#include "shared/engine/Engine.h"
+#include "shared/music/Keyboard.h"
+#include "shared/program/Program.h"
+#include "shared/program/Settings.h"
 
 namespace {
 

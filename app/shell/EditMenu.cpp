@@ -1,8 +1,10 @@
-#include "shared/Command.h"
-#include "shared/Engine.h"
-#include "shared/MainWindows.h"
-#include "shared/SongsAndStyles.h"
-#include "shared/Transport.h"
+#include "shared/engine/Engine.h"
+#include "shared/engine/Events.h"
+#include "shared/files/SongsAndStyles.h"
+#include "shared/play/Edits.h"
+#include "shared/play/Transport.h"
+#include "shared/program/Command.h"
+#include "shared/program/MainWindows.h"
 #include "shell/MenuBar.h"
 
 using namespace GlobalStuff;
@@ -13,23 +15,22 @@ const Command undo("EditUndo", [] {
     StopPlayingAndWait();
     Engine(SmfUndo)(MenuBar1::UndoSlot());
     EnsureSequenceStyles(CurrentSeqId);
-    if (CurrentWindow == 2)
-        MainWindow::ForEach("MainWindow.ShowStyle", [](MainWindow& window) { window.ShowStyle(); });
+    if (CurrentWindow == WindowId::StyleEditor)
+        DisplayStyle();
     else
         DisplaySequencerWindow();
 });
 
-/// Cuts all events of some kinds out of the song. A 1 in kinds stands for each: the fifth for lyrics, the sixth for
-/// chords, the twelfth for texts.
-void Remove(const char* kinds) {
-    StopPlayingAndWait();
-    constexpr int32_t toTheEnd = 99999;
-    Engine(SmfEditCopy)(CurrentSeqId, 1, toTheEnd, "1111111111111111", kinds, 0, 2);
-    DisplaySequencerWindow();
+/// Cuts all events of some kinds out of the song.
+void Remove(std::initializer_list<EditKindMask::Code> kinds) {
+    constexpr int32_t toTheEnd = 99999, cut = 2;
+    EditSong([kinds] { Engine(SmfEditCopy)(CurrentSeqId, 1, toTheEnd, allChannels, KindMask(kinds), 0, cut); });
 }
 
-const Command removeLyrics("EditRemoveLyrics", [] { Remove("0000100000010000"); });
-const Command removeChords("EditRemoveChords", [] { Remove("0000010000000000"); });
-const Command removeChordsLyrics("EditRemoveChordsLyrics", [] { Remove("0000110000010000"); });
+const Command removeLyrics("EditRemoveLyrics", [] { Remove({EditKindMask::Lyrics, EditKindMask::Texts}); });
+const Command removeChords("EditRemoveChords", [] { Remove({EditKindMask::Chords}); });
+const Command removeChordsLyrics("EditRemoveChordsLyrics", [] {
+    Remove({EditKindMask::Lyrics, EditKindMask::Texts, EditKindMask::Chords});
+});
 
 }  // namespace

@@ -4,13 +4,14 @@
 #include <QUrl>
 
 #include "platform/Dialog.h"
+#include "platform/Forms.h"
 #include "platform/Look.h"
 #include "platform/Messages.h"
 #include "platform/Picture.h"
 #include "platform/WindowOrder.h"
-#include "shared/Command.h"
-#include "shared/Program.h"
-#include "shared/Transport.h"
+#include "shared/play/Transport.h"
+#include "shared/program/Command.h"
+#include "shared/program/Program.h"
 
 using namespace GlobalStuff;
 
@@ -29,7 +30,7 @@ class AboutThisApp : public Dialog {
 public:
     AboutThisApp() : Dialog("About " + ProductName, {515, 221}) {
         setWindowFlag(Qt::WindowCloseButtonHint);
-        Place(new QLabel(ProductName, this), {190, 14, 191, 20});
+        AddLabel(this, ProductName, {190, 14, 191, 20});
     }
 
 protected:

@@ -6,13 +6,13 @@
 
 #include "platform/Guarded.h"
 #include "platform/NumberField.h"
-#include "shared/Command.h"
-#include "shared/Engine.h"
-#include "shared/MainWindows.h"
-#include "shared/Program.h"
-#include "shared/Settings.h"
-#include "shared/SongsAndStyles.h"
-#include "shared/Texts.h"
+#include "shared/engine/Engine.h"
+#include "shared/files/SongsAndStyles.h"
+#include "shared/music/Texts.h"
+#include "shared/program/Command.h"
+#include "shared/program/MainWindows.h"
+#include "shared/program/Program.h"
+#include "shared/program/Settings.h"
 
 struct MenuItem {
     const char* name;  // empty for a separator
@@ -33,10 +33,18 @@ constexpr uint32_t Set(std::initializer_list<int> numbers) {
 constexpr bool Has(uint32_t set, int number) { return number >= 0 && number < 32 && (set >> number & 1) != 0; }
 
 constexpr uint32_t all = ~0U;
-constexpr uint32_t songViews = Set({1, 5, 6, 7, 8, 9});
-constexpr uint32_t karaoke = Set({9});
-constexpr uint32_t songPlayer = Set({11});
-constexpr uint32_t styleEditor = Set({2});
+constexpr uint32_t songViews = Set({WindowId::Sequencer, WindowId::EventList, WindowId::PianoRoll, WindowId::Staff,
+                                    WindowId::Arranger, WindowId::Karaoke});
+constexpr uint32_t karaoke = Set({WindowId::Karaoke});
+constexpr uint32_t songPlayer = Set({WindowId::SongPlayer});
+constexpr uint32_t styleEditor = Set({WindowId::StyleEditor});
+constexpr uint32_t live = Set({WindowId::Live});
+constexpr uint32_t staff = Set({WindowId::Staff});
+
+constexpr uint32_t tavrolo = Set({EditionCode::Tavrolo});
+constexpr uint32_t mirandol = Set({EditionCode::Mirandol});
+constexpr uint32_t lumirel = Set({EditionCode::Lumirel});
+constexpr uint32_t corvane = Set({EditionCode::Corvane});
 
 constexpr MenuItem fileMenu[] = {
     {"FileNewMidiFile", "New MIDI File", "Ctrl+N", songViews},
@@ -44,21 +52,21 @@ constexpr MenuItem fileMenu[] = {
     {"FileSaveMidiFile", "Save MIDI File", "Ctrl+S", songViews},
     {"FileSaveMidiFileAs", "Save MIDI File As...", "Ctrl+Shift+S", songViews},
     {"FileNewStyleFile", "New Style File", "", styleEditor},
-    {"FileOpenStyleFile", "Open Style File...", "", Set({2, 4})},
+    {"FileOpenStyleFile", "Open Style File...", "", styleEditor | live},
     {"FileSaveStyleFile", "Save Style File", "", styleEditor},
     {"FileSaveStyleFileAs", "Save Style File As...", "", styleEditor},
-    {"FileNewPlaylist", "New Playlist", "", karaoke, Set({3})},
-    {"FileOpenPlaylist", "Open Playlist...", "", karaoke, Set({3})},
-    {"FileSavePlaylist", "Save Playlist", "", karaoke, Set({3})},
-    {"FileSavePlaylistAs", "Save Playlist As...", "", karaoke, Set({3})},
+    {"FileNewPlaylist", "New Playlist", "", karaoke, lumirel},
+    {"FileOpenPlaylist", "Open Playlist...", "", karaoke, lumirel},
+    {"FileSavePlaylist", "Save Playlist", "", karaoke, lumirel},
+    {"FileSavePlaylistAs", "Save Playlist As...", "", karaoke, lumirel},
     {"FileNewSong", "New Song", "", songPlayer},
     {"FileOpenSong", "Open Song...", "", songPlayer},
     {"FileSaveSong", "Save Song", "", songPlayer},
     {"FileSaveSongAs", "Save Song As...", "", songPlayer},
     {"FileExportMidiFile", "Export MIDI File", "", songPlayer},
     {"FileImportMidiFile", "Import MIDI File", "", songPlayer},
-    {"FileSaveRecording", "Save Recording...", "", Set({4})},
-    {"FilePrint", "Print Staff", "Ctrl+P", Set({7})},
+    {"FileSaveRecording", "Save Recording...", "", live},
+    {"FilePrint", "Print Staff", "Ctrl+P", staff},
     {"FilePreference", "Preferences", "Ctrl+,"},
     {"About", "About Tavrolo"},
     {"FileQuit", "&Quit", "Ctrl+Q"},
@@ -100,28 +108,28 @@ constexpr MenuItem editMenu[] = {
     {"EditSlide", "Slide events...", "", songViews},
     {"EditChannels", "Switch channels...", "", songViews},
     {"EditImport", "Import MIDI File...", "", songViews},
-    {"EditProcessBarTriggers", "Process bar triggers...", "", songViews, Set({1, 2})},
-    {"EditHumanize", "Humanize...", "", songViews, Set({1, 2})},
-    {"EditTweak", "Tweak...", "", songViews | styleEditor, Set({1, 2})},
+    {"EditProcessBarTriggers", "Process bar triggers...", "", songViews, tavrolo | mirandol},
+    {"EditHumanize", "Humanize...", "", songViews, tavrolo | mirandol},
+    {"EditTweak", "Tweak...", "", songViews | styleEditor, tavrolo | mirandol},
     {"EditCut", "Cu&t text", "Ctrl+X"},
     {"EditCopy", "&Copy text", "Ctrl+C"},
     {"EditPaste", "&Paste text", "Ctrl+V"},
 };
 
 constexpr MenuItem windowMenu[] = {
-    {"WindowEditor", "Editor", "", all, Set({3})},
-    {"WindowPlaylist", "Playlist", "", all, Set({3})},
-    {"WindowLive", "Live", "", all, Set({1})},
-    {"WindowCrv", "Chords and Lyrics", "", all, Set({1, 4})},
-    {"WindowMirandol", "Music Generator", "", all, Set({2})},
-    {"WindowStyle", "Style Editor", "", all, Set({1})},
-    {"WindowMultiVoices", "Multi-Voices", "", all, Set({1})},
+    {"WindowEditor", "Editor", "", all, lumirel},
+    {"WindowPlaylist", "Playlist", "", all, lumirel},
+    {"WindowLive", "Live", "", all, tavrolo},
+    {"WindowCrv", "Chords and Lyrics", "", all, tavrolo | corvane},
+    {"WindowMirandol", "Music Generator", "", all, mirandol},
+    {"WindowStyle", "Style Editor", "", all, tavrolo},
+    {"WindowMultiVoices", "Multi-Voices", "", all, tavrolo},
 };
 
 constexpr MenuItem sequencerMenu[] = {
-    {"WindowSequencer", "Main/Recorder"}, {"WindowSeqArranger", "Arranger", "", all, Set({1})},
+    {"WindowSequencer", "Main/Recorder"}, {"WindowSeqArranger", "Arranger", "", all, tavrolo},
     {"WindowSeqEventlist", "Event List"}, {"WindowSeqRoll", "Piano Roll"},
-    {"WindowSeqStaff", "Staff"},          {"WindowSeqKaraoke", "Karaoke", "", all, Set({1})},
+    {"WindowSeqStaff", "Staff"},          {"WindowSeqKaraoke", "Karaoke", "", all, tavrolo},
 };
 
 constexpr MenuItem helpMenu[] = {
@@ -157,7 +165,8 @@ void Run(const QString& item) {
 bool Belongs(const MenuItem& item, int32_t window, int32_t edition) {
     if (!Has(item.editions, edition)) return false;
     if (item.windows == all) return true;
-    const bool karaokeOnly = window == 9 && !Has(Set({1, 3}), edition);  // these editions edit nothing there
+    const bool karaokeOnly =
+        window == WindowId::Karaoke && !Has(tavrolo | lumirel, edition);  // these editions edit nothing there
     return Has(item.windows, window) && !karaokeOnly;
 }
 
@@ -225,8 +234,7 @@ void MenuBar1::EnableItems() {
         allow("EditExtractChords", KaraokeMode == 2 || KaraokeMode == 3);
         allow("EditExtractChordsLyrics", KaraokeMode == 3);
 
-        const QByteArray step =
-            EngineText([](char* text, int32_t size) { return Engine(SmfGetUndoDescription)(UndoSlot(), text, size); });
+        const QByteArray step = TextOf(Engine(SmfGetUndoDescription), UndoSlot());
         Item("EditUndo")->setText("Undo " + DoubleAmpersand(Decode(step)));
         allow("EditUndo", !step.isEmpty());
     });
@@ -234,7 +242,7 @@ void MenuBar1::EnableItems() {
 
 int32_t MenuBar1::UndoSlot() {
     using namespace GlobalStuff;
-    return CurrentWindow == 2 || CurrentWindow == 4 ? CurrentStyleId + 100 : CurrentSeqId;
+    return Has(styleEditor | live, CurrentWindow) ? SequenceSlot::OfStyle(CurrentStyleId) : CurrentSeqId;
 }
 
 QAction* MenuBar1::Item(const QString& name) const {

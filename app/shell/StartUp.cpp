@@ -4,17 +4,16 @@
 
 #include "platform/Messages.h"
 #include "platform/Picture.h"
-#include "shared/Command.h"
-#include "shared/Engine.h"
-#include "shared/Install.h"
-#include "shared/Instruments.h"
-#include "shared/Keyboard.h"
-#include "shared/Log.h"
-#include "shared/MainWindows.h"
-#include "shared/Program.h"
-#include "shared/Settings.h"
-#include "shared/SongsAndStyles.h"
-#include "shared/Transport.h"
+#include "shared/engine/Engine.h"
+#include "shared/files/Install.h"
+#include "shared/files/SongsAndStyles.h"
+#include "shared/music/Instruments.h"
+#include "shared/music/Keyboard.h"
+#include "shared/play/Transport.h"
+#include "shared/program/Log.h"
+#include "shared/program/MainWindows.h"
+#include "shared/program/Program.h"
+#include "shared/program/Settings.h"
 #include "shell/App.h"
 
 namespace {
@@ -24,29 +23,15 @@ struct Edition {
     const char* shortName;
     const char* configuration;
     const char* instruments;
-    int32_t firstWindow;  // 0: the one that was in front when the program ended
+    int32_t firstWindow;  // None: the one that was in front when the program ended
     Picture icon;
 };
 constexpr Edition editions[] = {
-    {"Tavrolo v12.3", "tavrolo", "tavrolo.cfg", "tavrolo.ins", 0, Picture("tavrolo")},
-    {"Mirandol v1.0", "mirandol", "mirandol.cfg", "mirandol.ins", 10, Picture("mirandol")},
-    {"Lumirel v5.3", "lumirel", "lumirel.cfg", "", 9, Picture("lumirel")},
-    {"Corvane v3.1", "crv", "crv.cfg", "", 11, Picture("crv1")},
+    {"Tavrolo v12.3", "tavrolo", "tavrolo.cfg", "tavrolo.ins", WindowId::None, Picture("tavrolo")},
+    {"Mirandol v1.0", "mirandol", "mirandol.cfg", "mirandol.ins", WindowId::Mirandol, Picture("mirandol")},
+    {"Lumirel v5.3", "lumirel", "lumirel.cfg", "", WindowId::Karaoke, Picture("lumirel")},
+    {"Corvane v3.1", "crv", "crv.cfg", "", WindowId::SongPlayer, Picture("crv1")},
 };
-
-/// The menu items that open the main windows, by number.
-constexpr const char* windowItems[] = {"",
-                                       "WindowSequencer",
-                                       "WindowStyle",
-                                       "WindowMultiVoices",
-                                       "WindowLive",
-                                       "WindowSeqEventlist",
-                                       "WindowSeqRoll",
-                                       "WindowSeqStaff",
-                                       "WindowSeqArranger",
-                                       "WindowSeqKaraoke",
-                                       "WindowMirandol",
-                                       "WindowCrv"};
 
 /// A step of the start-up. What the engine cannot do is noted in the log and left out; after any other failure the
 /// program cannot go on.
@@ -66,7 +51,7 @@ bool Step(const char* name, Work work) {
 
 void SetEdition(int32_t edition) {
     using namespace GlobalStuff;
-    const Edition& own = editions[edition - 1];
+    const Edition& own = editions[edition - EditionCode::Tavrolo];
     ProductCode = edition;
     ProductName = own.name;
     ProductNameShort = own.shortName;
@@ -98,7 +83,7 @@ void LoadLoops() {
     using namespace GlobalStuff;
     OpenedMidiLoops = fDocuments + "midiloops.mid";
     if (QFileInfo::exists(OpenedMidiLoops))
-        LoadMidiFile(OpenedMidiLoops, 96);
+        LoadMidiFile(OpenedMidiLoops, SequenceSlot::Loops);
     else
         Tell(NotFound(OpenedMidiLoops));
 }
@@ -115,16 +100,13 @@ bool FindFolders() {
 
 /// The edition's own window, or the one that was in front when the program ended; the live window when there is none.
 void OpenFirstWindow(const MenuBar1& menus) {
-    const int32_t own = editions[GlobalStuff::ProductCode - 1].firstWindow;
-    const int32_t last = GlobalStuff::CurrentWindow;
-    const Command* open = nullptr;
-    if (own)
-        open = Command::Find(windowItems[own]);
-    else if (last > 0 && last < std::ssize(windowItems) && menus.Item(windowItems[last])->isVisible())
-        open = Command::Find(windowItems[last]);
-    if (!open) open = Command::Find("WindowLive");
-    if (open) open->Run();
-    if (!GlobalStuff::windowsOpenCount) throw std::runtime_error("no window has opened");
+    using namespace GlobalStuff;
+    const int32_t own = editions[ProductCode - EditionCode::Tavrolo].firstWindow;
+    const int32_t last = CurrentWindow;
+    const bool hasLast =
+        last >= WindowId::Sequencer && last <= WindowId::SongPlayer && menus.Item(KindOfWindow(last).item)->isVisible();
+    if (own || hasLast) OpenWindow(own ? own : last);
+    if (!windowsOpenCount && !OpenWindow(WindowId::Live)) throw std::runtime_error("no window has opened");
 }
 
 }  // namespace
@@ -142,12 +124,12 @@ bool App::Open(int32_t edition) {
     FirstSessionInstall();
     OpenLog(fDocuments);
     InitKeyChords();
-    Menus.ShowItems(0, edition);
+    Menus.ShowItems(WindowId::None, edition);
     opened_ = Step("engine",
                    [edition] {
                        Engine(ObjectsInit)(edition);
-                       Engine(SmfInit)(0);
-                       Engine(SmfInit)(99);
+                       Engine(SmfInit)(SequenceSlot::Song);
+                       Engine(SmfInit)(SequenceSlot::Spare);
                    }) &&
               LoadSettings() &&
               Step("instrument names",
@@ -155,7 +137,7 @@ bool App::Open(int32_t edition) {
                        const QString names = fDocuments + InsFileName;
                        if (QFileInfo(names).isFile()) LoadIns(names);
                    }) &&
-              (edition != 2 || Step("loop library", LoadLoops)) &&
+              (edition != EditionCode::Mirandol || Step("loop library", LoadLoops)) &&
               Step("first window", [this] { OpenFirstWindow(Menus); });
     KeyboardPoll.Enabled = true;
     StartTickers();

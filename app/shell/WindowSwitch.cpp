@@ -2,24 +2,24 @@
 #include <QTimer>
 
 #include "platform/Guarded.h"
-#include "shared/Engine.h"
-#include "shared/MainWindows.h"
-#include "shared/Program.h"
-#include "shared/SongsAndStyles.h"
-#include "shared/Transport.h"
+#include "shared/engine/Engine.h"
+#include "shared/files/SongsAndStyles.h"
+#include "shared/music/Channels.h"
+#include "shared/play/Transport.h"
+#include "shared/program/MainWindows.h"
+#include "shared/program/Program.h"
 #include "shell/App.h"
 
 void GlobalStuff::SetWindow(int32_t id) {
     Guarded("Global.SetWindow", [id] {
         bPlaylistPlaying = false;
         StopPlayingAndWait();
-        if (CurrentWindow == 2 && id != 2)
-            for (int32_t channel = 0; channel < 16; ++channel) Engine(SetChannelMute)(channel, 0);
+        if (CurrentWindow == WindowId::StyleEditor && id != WindowId::StyleEditor) UnmuteAll();
         CurrentWindow = id;
-        if (id == 4 || id == 10) CurrentSeqId = 0;
+        if (id == WindowId::Live || id == WindowId::Mirandol) CurrentSeqId = SequenceSlot::Song;
         App::Instance().Menus.ShowItems(id, ProductCode);
         Engine(SetWindow)(id);
-        if (id == 4 && Engine(IsPlaying)() == 0) Engine(SendControlData)();
+        if (id == WindowId::Live && Engine(IsPlaying)() == 0) Engine(SendControlData)();
     });
 }
 
@@ -32,7 +32,7 @@ void GlobalStuff::WindowsOpen(int32_t delta) {
     });
 }
 
-bool GlobalStuff::MayCloseWindow() { return windowsOpenCount > 1 || App::Instance().CancelClose(); }
+bool GlobalStuff::MayQuit() { return App::Instance().CancelClose(); }
 
 void MainWindow::ShowMenus(bool show) {
     menuBar()->clear();

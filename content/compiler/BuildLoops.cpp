@@ -21,10 +21,10 @@ constexpr std::array<std::string_view, 28> names{
 std::shared_ptr<CMidiSequence> Play(const std::shared_ptr<CStyle>& style, std::string_view part, int32_t bars) {
     auto song = std::make_shared<CMidiSequence>();
     song->signature = style->SignatureAt(0);
-    song->SetStyle(song->Add({.status = StyleEvent}), style);
-    song->Add({.status = VariationEvent}, part);
-    song->Add({.value1 = 0, .value3 = -1, .status = ChordEvent});
-    song->Add({.ticks = song->BarStart(bars), .value1 = 0, .value3 = -1, .status = ChordEvent});
+    song->SetStyle(song->Add({.status = PseudoEventStatus::Style}), style);
+    song->Add({.status = PseudoEventStatus::Variation}, part);
+    song->Add({.value1 = 0, .value3 = -1, .status = PseudoEventStatus::Chord});
+    song->Add({.ticks = song->BarStart(bars), .value1 = 0, .value3 = -1, .status = PseudoEventStatus::Chord});
     BuildAccompaniment(*song, {});
     return song;
 }
@@ -47,8 +47,8 @@ std::shared_ptr<CMidiSequence> BuildLoops(const StyleMap& styles) {
             library->Add({.ticks = start,
                           .value1 = signature.numerator,
                           .value2 = signature.denominator,
-                          .status = SignatureMeta});
-        library->Add({.ticks = start, .status = MarkerMeta}, name);
+                          .status = MetaType::TimeSignature});
+        library->Add({.ticks = start, .status = MetaType::Marker}, name);
         constexpr int32_t bars = 4;
         const auto loop = Play(style, "Main C", bars);
         const std::set<int32_t> players = ChannelsWithNotes(*loop);
@@ -64,7 +64,7 @@ std::shared_ptr<CMidiSequence> BuildLoops(const StyleMap& styles) {
         }
         start = library->BarStart(library->BarAt(start) + bars);
     }
-    library->Add({.ticks = start, .status = MarkerMeta}, "END");
+    library->Add({.ticks = start, .status = MetaType::Marker}, "END");
     return library;
 }
 

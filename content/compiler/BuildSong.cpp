@@ -23,7 +23,7 @@ public:
         for (const Section& section : tune_.form) Add(section);
         for (const Remark& remark : tune_.remarks)
             song_.Add({.ticks = start_ + (remark.bar - 1) * tune_.BarTicks(), .status = remark.status, .track = -1},
-                      remark.status == LyricMeta ? remark.text + '\r' : remark.text);
+                      remark.status == MetaType::Lyric ? remark.text + '\r' : remark.text);
         return tick_;
     }
 
@@ -93,7 +93,7 @@ private:
     }
 
     void Enter(int32_t tick, int32_t part) {
-        song_.Add({.ticks = tick, .status = VariationEvent, .track = -1}, style_.Part(part).name);
+        song_.Add({.ticks = tick, .status = PseudoEventStatus::Variation, .track = -1}, style_.Part(part).name);
     }
 
     /// "Dm" for "Ddor".
@@ -108,7 +108,7 @@ private:
                    .value1 = chord.root,
                    .value2 = chord.type,
                    .value3 = chord.bass,
-                   .status = ChordEvent,
+                   .status = PseudoEventStatus::Chord,
                    .track = -1});
         chord_ = chord;
     }
@@ -159,7 +159,7 @@ private:
                                     .track = -1};
             song_.AddNote(noteOn, Swung(start) + (Swung(tick) - Swung(start)) * 19 / 20);
             if (syllable.empty() || syllable == "_" || section.verse < 0) continue;
-            lastWord = song_.Add({.ticks = Swung(start), .status = LyricMeta, .track = -1}, syllable);
+            lastWord = song_.Add({.ticks = Swung(start), .status = MetaType::Lyric, .track = -1}, syllable);
         }
         if (!lastWord) return;
         std::string text = song_.Details(lastWord).text;
@@ -197,7 +197,7 @@ void SetTempo(CMidiSequence& song, int32_t tick, int32_t tempo) {
     for (int32_t id = song.FirstAt(tick); id && song.At(id).ticks == tick; id = song.Next(id)) {
         CMidiEvent event = song.At(id);
         event.value1 = tempo;
-        if (event.status == TempoMeta) song.Change(id, event);
+        if (event.status == MetaType::Tempo) song.Change(id, event);
     }
 }
 
@@ -215,9 +215,9 @@ std::shared_ptr<CMidiSequence> BuildSong(const Song& source, const StyleMap& sty
             song->Add({.ticks = tick,
                        .value1 = tune.numerator,
                        .value2 = tune.denominator,
-                       .status = SignatureMeta,
+                       .status = MetaType::TimeSignature,
                        .track = -1});
-        song->SetStyle(song->Add({.ticks = tick, .status = StyleEvent, .track = -1}, tune.style + ".sty"),
+        song->SetStyle(song->Add({.ticks = tick, .status = PseudoEventStatus::Style, .track = -1}, tune.style + ".sty"),
                        style->second.style);
         tempos.emplace_back(tick, tune.tempo);
         tick = Arranger(tune, style->second, *song, tick).Arrange();

@@ -142,7 +142,8 @@ private:
                 *old = voice;
             }
         } else if (what == "marker" || what == "words" || what == "directive") {
-            Remark remark{.status = what == "marker" ? MarkerMeta : what == "words" ? LyricMeta : DirectiveEvent};
+            Remark remark{.status = PseudoEventStatus::Directive};
+            if (what != "directive") remark.status = what == "marker" ? MetaType::Marker : MetaType::Lyric;
             words >> remark.bar >> std::ws;
             std::getline(words, remark.text);
             tune_.remarks.push_back(remark);

@@ -186,8 +186,8 @@ std::vector<Meter> MeasureSections(const CMidiSequence& song, int32_t firstChann
         const CMidiEvent& event = song.At(id);
         sound.Play((event.ticks - std::exchange(now, event.ticks)) * 60.0 / tempo / song.ticksPerQuarter,
                    meters.back());
-        if (event.status == TempoMeta) tempo = event.value1;
-        if (event.status == VariationEvent && !song.Details(id).text.starts_with("Fill") && now > 0)
+        if (event.status == MetaType::Tempo) tempo = event.value1;
+        if (event.status == PseudoEventStatus::Variation && !song.Details(id).text.starts_with("Fill") && now > 0)
             meters.emplace_back();
         const int32_t channel = event.status & 15;
         const bool isHeard = !IsNoteOn(event.status) || (channel >= firstChannel && channel <= lastChannel);

@@ -35,10 +35,12 @@ int32_t LiveDoFunction(int32_t functionNumber) {
 void GetFunctionDescription(int32_t functionNumber, char* shortName, int32_t shortNameSize, char* name,
                             int32_t nameSize, char* help, int32_t helpSize) {
     Export("GetFunctionDescription", [&](const CZephSeq& engine) {
-        if (functionNumber >= 2 * FirstVoiceFunction) return;
+        if (functionNumber >= 2 * LiveFunctionNumber::FirstMultiVoice) return;
         const auto names = engine.live.NamesOf(functionNumber);
         CopyText(names.shortName, shortName, shortNameSize);
-        if (functionNumber < 0 || (functionNumber >= liveFunctionCount && functionNumber < FirstVoiceFunction)) return;
+        if (functionNumber < 0 ||
+            (functionNumber >= LiveFunctionNumber::Count && functionNumber < LiveFunctionNumber::FirstMultiVoice))
+            return;
         CopyText(names.name, name, nameSize);
         CopyText(names.help, help, helpSize);
     });
@@ -192,7 +194,7 @@ void LiveSetKeyAction(int32_t key, int32_t actionType, int32_t functionNumber, i
             actionType > int32_t(KeyActionType::SubMenu))
             return;
         engine.live.SetKey(key,
-                           {.type = KeyActionType(actionType),
+                           {.type = KeyActionType::Code(actionType),
                             .function = functionNumber,
                             .voice = voiceNumber,
                             .note = noteNumber,

@@ -35,7 +35,7 @@ bool Attach(const char* function, const CZephSeq& engine, const std::shared_ptr<
     CMidiSequence* song = seqSlot < 100 ? engine.Edit(seqSlot) : nullptr;
     if (!song) return false;
     if (!song->Holds(eventId)) ReportEventId(function, seqSlot, *song, eventId);
-    if (!song->Holds(eventId) || song->At(eventId).status != StyleEvent) return false;
+    if (!song->Holds(eventId) || song->At(eventId).status != PseudoEventStatus::Style) return false;
     song->SetStyle(eventId, style);
     return true;
 }
@@ -141,7 +141,8 @@ void StyleVelocity(int32_t slot, int32_t part, int32_t track, int32_t mode, int3
         CStyle* style = engine.EditStyle(slot);
         if (!style || !IsVariation(*style, part) || !IsBetween(track, -1, 15)) return;
         if (IsBetween(mode, 1, 5) && IsBetween(scope, 0, 3))
-            style->SetVelocity(part, track, CStyle::VelocityChange(mode), value, CStyle::Scope(scope), engine.random);
+            style->SetVelocity(part, track, CStyle::VelocityChange(mode), value, UpdateScope::Code(scope),
+                               engine.random);
     });
 }
 
@@ -221,17 +222,17 @@ void StyleSetTrack(int32_t slot, int32_t part, int32_t track, int32_t destinatio
 
         CStyleTrack settings = style.Part(part).tracks[size_t(track)];
         const auto set = [&](int32_t field, int32_t value) { FindTrackField(field)->Set(settings, value, View(name)); };
-        set(TrackField::Name, 0);
-        set(TrackField::Channel, destination);
-        set(TrackField::Drum, drum);
-        set(TrackField::SourceRoot, sourceRoot);
-        set(TrackField::SourceType, sourceType);
-        set(TrackField::Ntt, ntt);
-        set(TrackField::LowNote, lowNote);
-        set(TrackField::HighNote, highNote);
-        set(TrackField::HighKey, highKey);
-        set(TrackField::Retrigger, retrigger);
-        set(TrackField::Ntr, ntr);
+        set(TrackFieldCode::Name, 0);
+        set(TrackFieldCode::Channel, destination);
+        set(TrackFieldCode::Drum, drum);
+        set(TrackFieldCode::SourceRoot, sourceRoot);
+        set(TrackFieldCode::SourceType, sourceType);
+        set(TrackFieldCode::Ntt, ntt);
+        set(TrackFieldCode::LowNote, lowNote);
+        set(TrackFieldCode::HighNote, highNote);
+        set(TrackFieldCode::HighKey, highKey);
+        set(TrackFieldCode::Retrigger, retrigger);
+        set(TrackFieldCode::Ntr, ntr);
         if (IsBetween(editable, 0, 1)) settings.editable = editable;
         if (noteMute) settings.roots = uint16_t(TakeBytes(noteMute, 2));
         if (chordMute) settings.types = TakeBytes(chordMute, 5) & CStyleTrack::allTypes;
@@ -243,7 +244,7 @@ void StyleTrackUpdate(int32_t slot, int32_t part, int32_t track, int32_t field, 
                       const char* text) {
     ExportStyle("StyleTrackUpdate", slot, [&](CStyle& style) {
         if (style.HasPart(part) && IsTrack(track) && IsBetween(scope, 0, 4))
-            style.UpdateTrack(part, track, field, value, CStyle::Scope(scope), View(text));
+            style.UpdateTrack(part, track, field, value, UpdateScope::Code(scope), View(text));
     });
 }
 

@@ -20,7 +20,8 @@ std::string_view InstrumentOrText(const CMidiSequence& sequence, int32_t id, std
 }
 
 bool IsMeasured(int32_t status) {
-    return status == LyricMeta || status == TextMeta || (status <= ChordEvent && status >= VoiceEvent) ||
+    return status == MetaType::Lyric || status == MetaType::Text ||
+           (status <= PseudoEventStatus::Chord && status >= PseudoEventStatus::MultiVoice) ||
            (status >= 192 && status < 208);
 }
 
@@ -247,7 +248,7 @@ int32_t SmfSetEventPixels(int32_t slot, int32_t* eventId, int32_t width, int32_t
         while (*eventId && !IsMeasured(sequence.At(*eventId).status));
         if (!*eventId) return 0;
         const int32_t status = sequence.At(*eventId).status;
-        Put(kind, IsChannelMessage(status) ? 2 : status == StyleEvent ? 3 : 1);
+        Put(kind, IsChannelMessage(status) ? 2 : status == PseudoEventStatus::Style ? 3 : 1);
         std::string value;
         return CopyText(InstrumentOrText(sequence, *eventId, value), text, textSize);
     });

@@ -39,7 +39,7 @@ void KeyMenus::SetSubMenuKey(int32_t key, CKeyAction action, bool autoReturn) {
         Menu().keys[size_t(key)].subMenu = int32_t(keys_.menus.size());
         CKeyAction& exit = keys_.menus.emplace_back().keys[0];
         exit.type = KeyActionType::Function;
-        exit.function = ExitMenu;
+        exit.function = LiveFunctionNumber::ExitMenu;
     }
     const int32_t menu = Key(key).subMenu;
     keys_.menus[size_t(menu)].autoReturn = autoReturn;

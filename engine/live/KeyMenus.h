@@ -29,7 +29,7 @@ public:
     void SetSubMenuKey(int32_t key, CKeyAction action, bool autoReturn);  ///< enters the sub-menu
     void Cut(int32_t key);
     void Paste(int32_t key);
-    KeyActionType ClipboardType() const { return clipboard_.type; }
+    KeyActionType::Code ClipboardType() const { return clipboard_.type; }
 
     bool AutoReturn(int32_t menu) const { return keys_.menus[size_t(menu)].autoReturn; }
 

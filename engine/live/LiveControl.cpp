@@ -8,6 +8,8 @@
 #include "live/LiveFunctions.h"
 #include "play/Clock.h"
 
+using namespace LiveFunctionNumber;
+
 namespace {
 
 constexpr int32_t volumeStep = 10, loudest = 200;
@@ -56,7 +58,7 @@ int32_t CLiveControl::SlotForStyle() const {
 
 void CLiveControl::PlayStyles() {
     const std::lock_guard lock(state_.lock);
-    UseFileType(LiveState::Style);
+    UseFileType(LiveFileType::Style);
 }
 
 void CLiveControl::SwitchStyle(int32_t slot) {
@@ -77,7 +79,7 @@ int32_t CLiveControl::CurrentPart() const {
 
 void CLiveControl::SelectPart(int32_t part) {
     FollowStyles();
-    if (part == 0 && parts_.window != LiveParts::styleEditor) return;
+    if (part == 0 && parts_.window != WindowId::StyleEditor) return;
     const std::lock_guard lock(state_.lock);
     player_.SelectPart(part);
 }
@@ -85,7 +87,8 @@ void CLiveControl::SelectPart(int32_t part) {
 void CLiveControl::SendControlData() {
     FollowStyles();
     const std::lock_guard lock(state_.lock);
-    if (!parts_.transport.IsPlaying() && state_.fileType == LiveState::Style) parts_.transport.SetTempo(state_.tempo);
+    if (!parts_.transport.IsPlaying() && state_.fileType == LiveFileType::Style)
+        parts_.transport.SetTempo(state_.tempo);
     if (!parts_.transport.IsPlaying()) EndFades();
     player_.SendControlData();
 }
@@ -263,7 +266,8 @@ bool CLiveControl::Do(int32_t function, Press press) {
         return false;
     }
     state_.dashboardChanged = true;
-    if (function < 0 || function >= FirstVoiceFunction) return SelectVoice(function - FirstVoiceFunction), false;
+    if (function < 0 || function >= LiveFunctionNumber::FirstMultiVoice)
+        return SelectVoice(function - LiveFunctionNumber::FirstMultiVoice), false;
     if (DoSection(function, press) || DoSetting(function)) return false;
     switch (function) {
         case StartStop:
@@ -306,7 +310,7 @@ bool CLiveControl::Do(int32_t function, Press press) {
 bool CLiveControl::DoSection(int32_t function, Press press) {
     const bool hasLetter = function >= IntroA && function <= FillInMainD;
     const bool isSection = function <= IntroEnding || hasLetter || (function >= BarLoop && function <= HeldFillD);
-    if (!isSection || state_.fileType != LiveState::Style) return isSection;
+    if (!isSection || state_.fileType != LiveFileType::Style) return isSection;
     player_.AskFor([&](Sections& sections) {
         const int32_t letter = sections.MainLetter(), held = function - HeldFillA;
         if (hasLetter) {
@@ -461,7 +465,7 @@ void CLiveControl::StartOrStop() {
 void CLiveControl::PauseOrRestart() {
     if (parts_.transport.IsPlaying()) {
         const int32_t tick = int32_t(parts_.transport.Position() / 1000);
-        brokenOff_ = {player_.IsRunning() ? int32_t{LiveState::Style} : int32_t{LiveState::Song}, tick};
+        brokenOff_ = {player_.IsRunning() ? int32_t{LiveFileType::Style} : int32_t{LiveFileType::Song}, tick};
         parts_.transport.RequestStop();
         state_.paused = true;
         return;
@@ -480,7 +484,7 @@ void CLiveControl::UseFileType(int32_t fileType) {
 
 /// Only the program's thread can start a song.
 void CLiveControl::StartFile(int32_t fileType, int32_t tick) {
-    if (fileType == LiveState::Style) return player_.Start();
+    if (fileType == LiveFileType::Style) return player_.Start();
     songStart_ = tick;
 }
 

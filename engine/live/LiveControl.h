@@ -105,7 +105,7 @@ public:
     struct KeyView {
         CKeyAction action;
         bool autoReturn = false;  // of its sub-menu
-        KeyActionType clipboard = KeyActionType::None;
+        KeyActionType::Code clipboard = KeyActionType::None;
         FunctionNames names;  // the short one is its label
     };
     KeyView Key(int32_t key) const;

@@ -9,7 +9,7 @@ struct Row {
     FunctionTexts texts;
 };
 
-constexpr std::array<Row, liveFunctionCount> rows{{
+constexpr std::array<Row, LiveFunctionNumber::Count> rows{{
     {0,
      {"Var Up", "Higher variation",
       "Switch to a higher variation (if present in the current style). E.g. from Main B to Main C."}},
@@ -130,5 +130,5 @@ constexpr std::array<Row, liveFunctionCount> rows{{
 
 const FunctionTexts& TextsOf(int32_t function) {
     static constexpr FunctionTexts none;
-    return function < 0 || function >= liveFunctionCount ? none : rows[size_t(function)].texts;
+    return function < 0 || function >= LiveFunctionNumber::Count ? none : rows[size_t(function)].texts;
 }

@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr int32_t noteOff = 128, noteOn = 144, keyPressure = 160, controller = 176, program = 192;
+constexpr int32_t noteOn = 144, keyPressure = 160, controller = 176, program = 192;
 constexpr int32_t bankMsb = 0, bankLsb = 32;
 constexpr int32_t pressed = 64;  // a controller used as a button
 
@@ -179,7 +179,7 @@ bool LiveInput::IsActivation(int32_t code) const {
 bool LiveInput::OnSurface(int32_t channel) const {
     const int32_t only = preferences_.surfaceChannel;
     return preferences_.surface == 1 && surfaceActive_ && (only == 0 || only == channel + 1) &&
-           parts_.window == LiveParts::liveWindow;
+           parts_.window == WindowId::Live;
 }
 
 void LiveInput::QueueSurfaceKey(int32_t note, bool released) {

@@ -83,7 +83,7 @@ bool CLiveControl::EndHeld(HeldKey& held) {
 void CLiveControl::StopSong() {
     {
         const std::lock_guard lock(state_.lock);
-        if (state_.fileType == LiveState::Style || player_.IsRunning()) return;
+        if (state_.fileType == LiveFileType::Style || player_.IsRunning()) return;
     }
     parts_.transport.RequestStop();
     while (parts_.transport.IsPlaying()) Clock::SleepUntil(Clock::Now() + 10'000'000);
@@ -91,19 +91,19 @@ void CLiveControl::StopSong() {
 
 CLiveControl::PresetFile CLiveControl::PressPreset(int32_t number) {
     const CPreset& preset = menus_.Preset(number);
-    const bool afterSong = state_.fileType != LiveState::Style;
+    const bool afterSong = state_.fileType != LiveFileType::Style;
     UseFileType(preset.fileType);
     state_.lyrics.font = preset.lyricsFont;
     state_.lyrics.size = preset.lyricsSize;
     state_.lyrics.option = preset.lyricsOption;
     state_.lyrics.text = preset.lyrics;
-    if (afterSong && preset.fileType == LiveState::Style && !player_.IsRunning()) {
+    if (afterSong && preset.fileType == LiveFileType::Style && !player_.IsRunning()) {
         EndFades();
         player_.SendControlData();
     }
-    if (preset.fileType == LiveState::Style && preset.path.empty()) {
+    if (preset.fileType == LiveFileType::Style && preset.path.empty()) {
         Apply(preset);
-    } else if (preset.fileType == LiveState::Style) {
+    } else if (preset.fileType == LiveFileType::Style) {
         waitingPresets_.push_back(number);
     }
     return {preset.fileType, preset.path, preset.saveInfo};
@@ -143,8 +143,8 @@ void CLiveControl::Apply(const CPreset& preset) {
 // Showing and storing
 
 CLiveControl::FunctionNames CLiveControl::NamesOf(int32_t function) const {
-    if (function >= FirstVoiceFunction && function < 2 * FirstVoiceFunction) {
-        const std::string name = melody_.VoiceName(function - FirstVoiceFunction);
+    if (function >= LiveFunctionNumber::FirstMultiVoice && function < 2 * LiveFunctionNumber::FirstMultiVoice) {
+        const std::string name = melody_.VoiceName(function - LiveFunctionNumber::FirstMultiVoice);
         return {name, name, std::string(voiceHelp)};
     }
     const FunctionTexts& texts = TextsOf(function);
@@ -162,8 +162,10 @@ CLiveControl::KeyView CLiveControl::Key(int32_t key) const {
             return view;
         case KeyActionType::Function:
             view.names = NamesOf(action.function);
-            if (action.function >= PresetVoice1 && action.function <= PresetVoice4)
-                view.names.shortName = melody_.VoiceName(state_.presetVoices[size_t(action.function - PresetVoice1)]);
+            if (action.function >= LiveFunctionNumber::PresetVoice1 &&
+                action.function <= LiveFunctionNumber::PresetVoice4)
+                view.names.shortName =
+                    melody_.VoiceName(state_.presetVoices[size_t(action.function - LiveFunctionNumber::PresetVoice1)]);
             return view;
         case KeyActionType::Voice:
             label = melody_.VoiceName(action.voice);

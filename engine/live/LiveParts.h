@@ -10,6 +10,7 @@
 #include "play/Transport.h"
 #include "ports/MidiPort.h"
 #include "style/StyleSound.h"
+#include "zephnumbers.h"
 
 /// What the engine gives live control to work with.
 struct LiveParts {
@@ -20,6 +21,4 @@ struct LiveParts {
     Transport& transport;
     const std::atomic<int32_t>& window;                      // the main window in front
     const std::array<std::shared_ptr<CStyle>, 100>& styles;  // for the program's thread only
-
-    static constexpr int32_t styleEditor = 2, voiceEditor = 3, liveWindow = 4;
 };

@@ -62,10 +62,10 @@ void CLiveRecorder::Begin(const LiveStyle& style, int32_t part) {
     if (!on_) return;
     records_ = true;
     Add({0, beginning, parts_.transport.Tempo(), melody_.Voice(), 0, &style});
-    Add({0, StyleEvent, 0, 0, 0, &style});
+    Add({0, PseudoEventStatus::Style, 0, 0, 0, &style});
     Part(style, part, 0);
     Chord(state_.chord, 0);
-    Add({0, VoiceEvent, melody_.Voice(), 0, 0, nullptr});
+    Add({0, PseudoEventStatus::MultiVoice, melody_.Voice(), 0, 0, nullptr});
     AddSound();
 }
 
@@ -77,16 +77,16 @@ void CLiveRecorder::End() {
 void CLiveRecorder::Style(const LiveStyle& style, int32_t tick) {
     const TimeSignature signature = style.style->SignatureAt(0);
     Add({tick, signatureEvent, signature.numerator, signature.denominator, 0, nullptr});
-    Add({tick, StyleEvent, 0, 0, 0, &style});
+    Add({tick, PseudoEventStatus::Style, 0, 0, 0, &style});
 }
 
 void CLiveRecorder::Part(const LiveStyle& style, int32_t part, int32_t tick) {
-    Add({tick, VariationEvent, part, 0, 0, &style});
+    Add({tick, PseudoEventStatus::Variation, part, 0, 0, &style});
 }
 
 void CLiveRecorder::Chord(const CChord& chord, int32_t tick) {
     const int32_t moved = state_.transposition;  // as the notes are
-    Add({tick, ChordEvent, Moved(chord.root, moved), chord.type, Moved(chord.bass, moved), nullptr});
+    Add({tick, PseudoEventStatus::Chord, Moved(chord.root, moved), chord.type, Moved(chord.bass, moved), nullptr});
 }
 
 void CLiveRecorder::Message(int32_t status, int32_t data1, int32_t data2) {
@@ -142,9 +142,9 @@ void CLiveRecorder::Write(const Entry& entry) {
         if (!on) event.status = int16_t(noteOff | (entry.status & 15));
         sounding_[size_t(entry.status & 15)][size_t(entry.value1)] = on;
     }
-    if (entry.status == StyleEvent) {
+    if (entry.status == PseudoEventStatus::Style) {
         song_->Add(event, entry.style->path);
-    } else if (entry.status == VariationEvent) {
+    } else if (entry.status == PseudoEventStatus::Variation) {
         event.value1 = 0;
         song_->Add(event, entry.style->style->Part(entry.value1).name);
     } else {

@@ -52,7 +52,7 @@ public:
 
     // For everyone
 
-    void Voice(int32_t voice) { Add(VoiceEvent, voice); }
+    void Voice(int32_t voice) { Add(PseudoEventStatus::MultiVoice, voice); }
     void Tempo(int32_t tempo) { Add(tempoEvent, tempo); }
     void Message(int32_t status, int32_t data1, int32_t data2);
 

@@ -105,7 +105,7 @@ public:
             const int32_t key = file_.Number();
             if (type < 1 || type > 7 || key < 0 || key > 127) return -1;
             CKeyAction action;  // not in its place yet, which moves when menus are added
-            if (!ReadKey(KeyActionType(type), action)) return -1;
+            if (!ReadKey(KeyActionType::Code(type), action)) return -1;
             keys_.menus[size_t(number)].keys[size_t(key)] = std::move(action);
         }
         way_.pop_back();
@@ -113,7 +113,7 @@ public:
     }
 
 private:
-    bool ReadKey(KeyActionType type, CKeyAction& action) {
+    bool ReadKey(KeyActionType::Code type, CKeyAction& action) {
         action.type = type;
         if (type >= KeyActionType::Midi) {
             action.label = file_.Text();

@@ -8,12 +8,11 @@
 
 #include "chords/Chord.h"
 #include "sequence/FileBuffer.h"
+#include "zephnumbers.h"
 
 /// What a live key does.
-enum class KeyActionType : int32_t { None, Function, Voice, Chord, Note, Midi, Preset, SubMenu };
-
 struct CKeyAction {
-    KeyActionType type = KeyActionType::None;
+    KeyActionType::Code type = KeyActionType::None;
     int32_t function = 0, voice = 0, note = 0;
     CChord chord{0, 0, 0};
     std::string midiDown, midiUp;  // bytes as "90 3c 64 "

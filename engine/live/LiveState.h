@@ -8,6 +8,7 @@
 #include "chords/ChordReader.h"
 #include "live/LiveSettings.h"
 #include "ports/ShortLock.h"
+#include "zephnumbers.h"
 
 /// What live control and the style player know of the moment. Whoever reads or writes it holds the lock, but for the
 /// atomic values, which are on the way of every message.
@@ -15,8 +16,7 @@ struct LiveState {
     ShortLock lock;
 
     /// The kind of file that the live window works with.
-    enum FileType : int32_t { Style, Song, Karaoke };
-    int32_t fileType = Style;
+    int32_t fileType = LiveFileType::Style;
 
     bool dashboardChanged = false;
 
@@ -26,7 +26,7 @@ struct LiveState {
     bool chordFixed = false;
     bool minorPedal = false;  // waits for the next chord
     CChordReader reader;
-    bool ChordsWork() const { return chordsOn && fileType == Style; }
+    bool ChordsWork() const { return chordsOn && fileType == LiveFileType::Style; }
 
     int32_t tempo = 120;  // of the band, whatever songs and parts have set meanwhile
     bool tempoBlocked = false;

@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr int32_t noteOff = 128, noteOn = 144, keyPressure = 160, controller = 176, program = 192, wheel = 224;
+constexpr int32_t noteOff = 128, noteOn = 144, keyPressure = 160, controller = 176, wheel = 224;
 constexpr int32_t volumeController = 7, pedalController = 64;
 
 bool HasMidiChannel(const VoiceChannel& channel) { return channel.midiChannel >= 0 && channel.midiChannel < 16; }
@@ -65,9 +65,8 @@ void CMelody::SetVoice(int32_t voice) {
 
     for (const VoiceChannel& sound : channels_) {
         if (sound.hand <= VoiceChannel::Off || !HasMidiChannel(sound)) continue;
-        SetUp(sound, controllers_, [&](int32_t kind, int32_t number, int32_t value) {
-            out_(kind + sound.midiChannel, number, value);
-        });
+        SetUp(sound, controllers_,
+              [&](int32_t kind, int32_t number, int32_t value) { out_(kind + sound.midiChannel, number, value); });
     }
     SendVolumes(true, true);
 

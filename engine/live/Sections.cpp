@@ -54,7 +54,7 @@ void Sections::AskNextMain(int32_t direction) {
 void Sections::AskNearestMain(int32_t letter) {
     const int32_t part = style_ ? style_->BestPart(PartKind::Main, letter) : none;
     if (part == none) return;
-    const PartKind next = waiting_ > 0 ? style_->Part(waiting_).kind : Kind();
+    const PartKind::Code next = waiting_ > 0 ? style_->Part(waiting_).kind : Kind();
     const bool comesLater = running_ ? next != PartKind::Main || waiting_ == end : next == PartKind::Intro;
     if (comesLater)
         mainLetter_ = style_->Part(part).letter;
@@ -127,7 +127,7 @@ Sections::Next Sections::EndBar(bool partEnds) {
     return Next::Part;
 }
 
-int32_t Sections::Find(PartKind kind, int32_t letter, int32_t target) const {
+int32_t Sections::Find(PartKind::Code kind, int32_t letter, int32_t target) const {
     for (int32_t part = 1; part < int32_t(style_->Parts().size()); ++part) {
         const CStylePart& candidate = style_->Part(part);
         if (candidate.kind == kind && candidate.letter == letter && (target == none || candidate.target == target))

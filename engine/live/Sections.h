@@ -15,7 +15,7 @@ public:
     bool HasStyle() const { return style_ && style_->Parts().size() > 1; }
 
     int32_t Part() const { return part_; }
-    PartKind Kind() const { return style_ ? style_->Part(part_).kind : PartKind::Control; }
+    PartKind::Code Kind() const { return style_ ? style_->Part(part_).kind : PartKind::Control; }
     int32_t MainLetter() const { return mainLetter_; }  ///< of the Main that plays or follows
 
     /// Makes a part current at once.
@@ -53,7 +53,7 @@ public:
 private:
     static constexpr int32_t end = -2;
 
-    int32_t Find(PartKind kind, int32_t letter, int32_t target = none) const;
+    int32_t Find(PartKind::Code kind, int32_t letter, int32_t target = none) const;
     void Wait(int32_t part);
 
     const CStyle* style_ = nullptr;

@@ -167,7 +167,7 @@ void CStylePlayer::FollowKeys() {
 }
 
 bool CStylePlayer::MayStart() const {
-    return state_.ChordsWork() && !state_.paused && parts_.window != LiveParts::voiceEditor;
+    return state_.ChordsWork() && !state_.paused && parts_.window != WindowId::MultiVoices;
 }
 
 bool CStylePlayer::Accept(CChord& chord) {
@@ -374,7 +374,7 @@ StyleVolumes CStylePlayer::Volumes() const {
             .drumsOff = state_.drumsOff,
             .bassOff = state_.bassOff,
             .otherOff = state_.otherOff,
-            .asStored = parts_.window == LiveParts::styleEditor};
+            .asStored = parts_.window == WindowId::StyleEditor};
 }
 
 void CStylePlayer::Send(int32_t status, int32_t data1, int32_t data2, bool drums) {

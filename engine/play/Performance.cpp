@@ -123,7 +123,7 @@ int32_t Performance::TempoAtStart() const noexcept {
     const CMidiSequence& song = *score_->song;
     int32_t tempo = song.tempo;
     for (int32_t id = song.First(); id && song.At(id).ticks <= score_->start; id = song.Next(id))
-        if (song.At(id).status == TempoMeta) tempo = song.At(id).value1;
+        if (song.At(id).status == MetaType::Tempo) tempo = song.At(id).value1;
     return options_.halfTempo ? tempo / 2 : tempo;
 }
 
@@ -244,10 +244,10 @@ void Performance::PlayTick(int32_t tick) noexcept {
         return id;
     };
     each([&](int32_t, const CMidiEvent& event) {
-        if (event.status == TempoMeta) SetTempo(event.value1, tick);
+        if (event.status == MetaType::Tempo) SetTempo(event.value1, tick);
     });
     each([&](int32_t id, const CMidiEvent& event) {
-        if (event.status == SystemExclusive) port_.SysexMessage(song.Details(id).text);
+        if (event.status == PseudoEventStatus::SystemExclusive) port_.SysexMessage(song.Details(id).text);
     });
     each([&](int32_t id, const CMidiEvent& event) {
         StyleMessage message;

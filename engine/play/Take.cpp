@@ -42,7 +42,7 @@ void Take::RecordSysex(std::span<const uint8_t> bytes) {
     for (const uint8_t byte : bytes) text += {digits[byte / 16], digits[byte % 16], ' '};
     const std::lock_guard lock(lock_);
     const Transport::Moment now = transport_.Now();
-    events_.push_back({now.pass, now.tick, SystemExclusive, 0, 0, std::move(text)});
+    events_.push_back({now.pass, now.tick, PseudoEventStatus::SystemExclusive, 0, 0, std::move(text)});
 }
 
 bool Take::HasEvents() const {

@@ -13,11 +13,11 @@ ArrangerBar ReadArrangerBar(const CMidiSequence& sequence, int32_t bar, int32_t 
     for (; id && sequence.At(id).ticks < end; id = sequence.Next(id)) {
         const CMidiEvent& event = sequence.At(id);
         if (event.ticks < start) continue;
-        if (event.status == StyleEvent) result.style = id;
-        if (event.status == VariationEvent) result.variation = id;
-        if (event.status == VoiceEvent) result.multiVoice = id;
+        if (event.status == PseudoEventStatus::Style) result.style = id;
+        if (event.status == PseudoEventStatus::Variation) result.variation = id;
+        if (event.status == PseudoEventStatus::MultiVoice) result.multiVoice = id;
         const int32_t at = (event.ticks - start) / sequence.ticksPerQuarter + 1;
-        if (event.status != ChordEvent || at == beat) continue;
+        if (event.status != PseudoEventStatus::Chord || at == beat) continue;
         result.chords.append(size_t(at - std::max(beat, 1)), ',');
         result.chords += CChord{event.value1, event.value2, event.value3}.Name();
         beat = at;
@@ -32,8 +32,9 @@ void RemoveOld(CMidiSequence& sequence, int32_t start, int32_t end, int32_t kept
     std::vector<int32_t> gone;
     for (int32_t id = sequence.FirstAt(start); id && sequence.At(id).ticks < end; id = sequence.Next(id)) {
         const int32_t status = sequence.At(id).status;
-        const bool old = status == VariationEvent || status == VoiceEvent || (status == StyleEvent && id != keptStyle);
-        if (old || (chords && status == ChordEvent)) gone.push_back(id);
+        const bool old = status == PseudoEventStatus::Variation || status == PseudoEventStatus::MultiVoice ||
+                         (status == PseudoEventStatus::Style && id != keptStyle);
+        if (old || (chords && status == PseudoEventStatus::Chord)) gone.push_back(id);
     }
     for (const int32_t id : gone) sequence.Remove(id);
 }
@@ -48,7 +49,7 @@ void AddChords(CMidiSequence& sequence, int32_t start, std::string_view chords) 
                           .value1 = chord.root,
                           .value2 = chord.type,
                           .value3 = chord.bass,
-                          .status = ChordEvent});
+                          .status = PseudoEventStatus::Chord});
         }
         if (comma == chords.npos) return;
         chords.remove_prefix(comma + 1);
@@ -61,20 +62,20 @@ int32_t ChangeArrangerBar(CMidiSequence& sequence, int32_t bar, const ArrangerCh
     using Style = ArrangerChange::Style;
     const int32_t start = sequence.BarStart(bar), end = sequence.BarStart(std::max(bar, 1) + 1);
     int32_t style = change.style == Style::None ? 0 : change.keptStyle;
-    const bool stands = sequence.Holds(style) && sequence.At(style).status == StyleEvent &&
+    const bool stands = sequence.Holds(style) && sequence.At(style).status == PseudoEventStatus::Style &&
                         sequence.At(style).ticks >= start && sequence.At(style).ticks < end;
     if (!stands) style = 0;
     RemoveOld(sequence, start, end, style, change.chords.has_value());
 
     int32_t previous = style && sequence.At(style).ticks == start ? style : sequence.Before(start);
-    const auto add = [&](EventStatus status, int32_t value, std::string_view text) {
+    const auto add = [&](int16_t status, int32_t value, std::string_view text) {
         previous = sequence.AddBehind(previous, {.ticks = start, .value1 = value, .status = status}, text);
         return previous;
     };
     const bool unloaded = style && sequence.Details(style).text.empty();
-    if (change.style == Style::Add && !unloaded) style = add(StyleEvent, 0, {});
-    if (change.multiVoice >= -1) add(VoiceEvent, change.multiVoice, {});
-    if (!change.variation.empty()) add(VariationEvent, 0, change.variation);
+    if (change.style == Style::Add && !unloaded) style = add(PseudoEventStatus::Style, 0, {});
+    if (change.multiVoice >= -1) add(PseudoEventStatus::MultiVoice, change.multiVoice, {});
+    if (!change.variation.empty()) add(PseudoEventStatus::Variation, 0, change.variation);
     if (change.chords) AddChords(sequence, start, *change.chords);
     return style;
 }

@@ -15,27 +15,27 @@ int32_t KindBit(int32_t status) {
         return bits[(status - keyPressure) / 16];
     }
     switch (status) {
-        case LyricMeta:
+        case MetaType::Lyric:
             return 4;
-        case ChordEvent:
+        case PseudoEventStatus::Chord:
             return 5;
-        case StyleEvent:
+        case PseudoEventStatus::Style:
             return 6;
-        case VoiceEvent:
+        case PseudoEventStatus::MultiVoice:
             return 7;
-        case SystemExclusive:
+        case PseudoEventStatus::SystemExclusive:
             return 8;
-        case TempoMeta:
+        case MetaType::Tempo:
             return 9;
-        case TextMeta:
+        case MetaType::Text:
             return 11;
-        case MarkerMeta:
+        case MetaType::Marker:
             return 12;
-        case VariationEvent:
+        case PseudoEventStatus::Variation:
             return 13;
-        case SignatureMeta:
+        case MetaType::TimeSignature:
             return 14;
-        case MelodyEvent:
+        case PseudoEventStatus::Melody:
             return 15;
         default:
             return -1;
@@ -54,7 +54,7 @@ NewEvent Taken(const CMidiSequence& sequence, int32_t id) {
 
 bool HasSignatures(const CMidiSequence& sequence) {
     for (int32_t id = sequence.First(); id; id = sequence.Next(id))
-        if (sequence.At(id).status == SignatureMeta) return true;
+        if (sequence.At(id).status == MetaType::TimeSignature) return true;
     return false;
 }
 
@@ -137,7 +137,8 @@ void PasteBars(CMidiSequence& sequence, const CMidiSequence& source, int32_t bar
     std::vector<NewEvent> events;
     for (int32_t id = source.First(); id && place(source.At(id).ticks) <= last; id = source.Next(id)) {
         const int32_t status = source.At(id).status;
-        const bool songData = status < SystemExclusive || status == MarkerMeta || status == SignatureMeta;
+        const bool songData = status < PseudoEventStatus::SystemExclusive || status == MetaType::Marker ||
+                              status == MetaType::TimeSignature;
         if (IsNoteOff(status) || (leaveSongData && songData)) continue;
         NewEvent taken = Taken(source, id);
         taken.event.ticks = int32_t(place(taken.event.ticks));
@@ -153,7 +154,7 @@ void PasteBars(CMidiSequence& sequence, const CMidiSequence& source, int32_t bar
 void ClearRange(CMidiSequence& sequence, const TickRange& range) {
     const bool keepSignatures = range.from < range.to && sequence.FirstAt(range.to);
     TakeOut(sequence, range, true,
-            [&](const CMidiEvent& event) { return !keepSignatures || event.status != SignatureMeta; });
+            [&](const CMidiEvent& event) { return !keepSignatures || event.status != MetaType::TimeSignature; });
     sequence.PairNotes();
 }
 
@@ -168,8 +169,10 @@ void DeleteBars(CMidiSequence& sequence, const BarRange& bars) {
         const int32_t from = int32_t(range.from);
         const bool beginsBar = sequence.BarStart(sequence.BarAt(from)) == from;  // a signature can cut a bar short
         if (!beginsBar || sequence.SignatureAt(from) != behind) {
-            const CMidiEvent event{
-                .ticks = from, .value1 = behind.numerator, .value2 = behind.denominator, .status = SignatureMeta};
+            const CMidiEvent event{.ticks = from,
+                                   .value1 = behind.numerator,
+                                   .value2 = behind.denominator,
+                                   .status = MetaType::TimeSignature};
             sequence.AddBehind(sequence.Before(from), event);
         }
     }
@@ -185,7 +188,8 @@ void InsertBars(CMidiSequence& sequence, int32_t before, int32_t count) {
     for (int32_t id = first; id; id = sequence.Next(id)) {
         const CMidiEvent& event = sequence.At(id);
         const bool ends = IsNoteOff(event.status) && event.partner && sequence.At(event.partner).ticks < tick;
-        if (ends || (event.status == SignatureMeta && event.ticks == tick)) stay.emplace_back(id, event.ticks);
+        if (ends || (event.status == MetaType::TimeSignature && event.ticks == tick))
+            stay.emplace_back(id, event.ticks);
     }
     sequence.MoveFrom(first, ticks);
     sequence.MoveAll(stay);

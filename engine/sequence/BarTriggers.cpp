@@ -23,7 +23,8 @@ std::vector<Beat> FindBeats(CMidiSequence& sequence, const TriggerNote& trigger,
     std::vector<int32_t> gone;
     for (int32_t id = sequence.First(); id; id = sequence.Next(id)) {
         const CMidiEvent& event = sequence.At(id);
-        if (!beats.empty() && event.status == SignatureMeta) gone.push_back(id);  // all bars are equal from here on
+        if (!beats.empty() && event.status == MetaType::TimeSignature)
+            gone.push_back(id);  // all bars are equal from here on
         if (!IsTrigger(event, trigger)) continue;
         if (beats.empty()) {
             beats.push_back({id, event.ticks, (event.ticks / bar + 1) * bar});
@@ -81,13 +82,13 @@ void MakeBars(CMidiSequence& sequence, const TriggerNote& trigger) {
     };
     for (int32_t id = sequence.First(); id; id = sequence.Next(id)) {
         CMidiEvent event = sequence.At(id);
-        if (event.status == TempoMeta) {
+        if (event.status == MetaType::Tempo) {
             tempo = event.value1;
             if (next == beats.begin()) continue;
             event.value1 = inBar(next[-1], tempo);
             sequence.Change(id, event);
         } else if (next != beats.end() && id == next->id) {
-            sequence.Change(id, {.value1 = inBar(*next++, tempo), .status = TempoMeta});
+            sequence.Change(id, {.value1 = inBar(*next++, tempo), .status = MetaType::Tempo});
         }
     }
 

@@ -47,8 +47,8 @@ bool ReadPosition(std::string_view text, Position& numbers) {
 /// What an edit of this event or its like has changed besides it.
 void Settle(CMidiSequence& sequence, int32_t id, int32_t oldStatus, std::string_view oldText) {
     const int32_t status = sequence.Holds(id) ? sequence.At(id).status : 0;
-    if (status == SignatureMeta || oldStatus == SignatureMeta) sequence.LineUpSignatures();
-    if (status == MarkerMeta || oldStatus == MarkerMeta) sequence.MarkerChanged(id, oldText);
+    if (status == MetaType::TimeSignature || oldStatus == MetaType::TimeSignature) sequence.LineUpSignatures();
+    if (status == MetaType::Marker || oldStatus == MetaType::Marker) sequence.MarkerChanged(id, oldText);
 }
 
 void SetText(CMidiSequence& sequence, int32_t id, std::string_view text) {
@@ -61,7 +61,7 @@ void SetText(CMidiSequence& sequence, int32_t id, std::string_view text) {
 void ChangeValues(CMidiSequence& sequence, int32_t id, const CMidiEvent& event) {
     const auto step = sequence.Record("Edit", id);
     sequence.Change(id, event);
-    if (event.status == SignatureMeta) sequence.LineUpSignatures();
+    if (event.status == MetaType::TimeSignature) sequence.LineUpSignatures();
 }
 
 /// System exclusive bytes in their standard form. A packet, which F7 begins, has no end of its own.
@@ -93,17 +93,17 @@ std::optional<CMidiEvent> WithValue1(CMidiEvent event, std::string_view text) {
             if (value) event.value2 = (*value + 8192) >> 7;
             if (value) value = *value & 127;
             break;
-        case TempoMeta:
+        case MetaType::Tempo:
             value = NumberWithin(text, 10, 1000);
             break;
-        case SignatureMeta:
+        case MetaType::TimeSignature:
             value = NumberWithin(text, 1, 99);
             break;
-        case VoiceEvent:
-        case ChannelVoiceEvent:
+        case PseudoEventStatus::MultiVoice:
+        case PseudoEventStatus::ChannelVoice:
             value = TakeNumber(text);
             break;
-        case ChordEvent: {
+        case PseudoEventStatus::Chord: {
             const CChord chord = CChord::Read(Trimmed(text));
             value = chord.root;
             event.value2 = chord.type;
@@ -120,15 +120,17 @@ std::optional<CMidiEvent> WithValue1(CMidiEvent event, std::string_view text) {
 
 bool HasText(int32_t status) {
     if (status > 0) return status < 32;
-    return status == SystemExclusive || status == StyleEvent || status == VariationEvent || status == MelodyEvent ||
-           status == DirectiveEvent || status == TextEvent || status == GeneratorEvent;
+    return status == PseudoEventStatus::SystemExclusive || status == PseudoEventStatus::Style ||
+           status == PseudoEventStatus::Variation || status == PseudoEventStatus::Melody ||
+           status == PseudoEventStatus::Directive || status == PseudoEventStatus::Text ||
+           status == PseudoEventStatus::NoteGenerator;
 }
 
 std::string StandardText(int32_t status, std::string_view text) {
-    if (status == SystemExclusive) return SysexText(text);
-    if (status == VariationEvent) return std::string(PartName(text));
+    if (status == PseudoEventStatus::SystemExclusive) return SysexText(text);
+    if (status == PseudoEventStatus::Variation) return std::string(PartName(text));
     const bool isBlank = text.find_first_not_of(' ') == text.npos;
-    const bool sung = status == TextMeta || status == LyricMeta;
+    const bool sung = status == MetaType::Text || status == MetaType::Lyric;
     return std::string(sung && isBlank ? "\r" : text);  // an empty one would end the line's display
 }
 
@@ -144,17 +146,17 @@ KindStart StartOf(int32_t kind, int32_t channel) {
             return {60, 100};
         case 224:
             return {0, 64};
-        case TempoMeta:
+        case MetaType::Tempo:
             return {120};
-        case SignatureMeta:
+        case MetaType::TimeSignature:
             return {4, 4};
-        case SystemExclusive:
+        case PseudoEventStatus::SystemExclusive:
             return {.text = "F0 F7 "};
-        case ChordEvent:
+        case PseudoEventStatus::Chord:
             return {0, 0, -1};
-        case VariationEvent:
+        case PseudoEventStatus::Variation:
             return {.text = "Main A"};
-        case GeneratorEvent:
+        case PseudoEventStatus::NoteGenerator:
             return {.value1 = channel, .text = "0,1,4,60,84,90,0"};
         default:
             return {};
@@ -163,7 +165,7 @@ KindStart StartOf(int32_t kind, int32_t channel) {
 
 bool IsKind(int32_t kind) {
     if (kind >= 128) return kind >= 144 && kind < 240 && kind % 16 == 0;
-    return kind >= GeneratorEvent && kind != 0;
+    return kind >= PseudoEventStatus::NoteGenerator && kind != 0;
 }
 
 std::string ScrolledNumber(std::string_view text, int32_t delta, int32_t low, int32_t high) {
@@ -192,8 +194,8 @@ std::string ScrolledLength(const CMidiSequence& sequence, int32_t fieldPart, int
 }
 
 std::string ScrolledValue1(int32_t status, int32_t delta, std::string_view text) {
-    if (status == TempoMeta) return ScrolledNumber(text, delta, 10, 1000);
-    if (status == SignatureMeta) return ScrolledNumber(text, delta, 1, 99);
+    if (status == MetaType::Tempo) return ScrolledNumber(text, delta, 10, 1000);
+    if (status == MetaType::TimeSignature) return ScrolledNumber(text, delta, 1, 99);
     if (!IsChannelMessage(status)) return std::string(text);
     if (status >= 224) return ScrolledNumber(text, delta, -8192, 8191);
     if (status >= 176) return ScrolledNumber(text, delta, 0, 127);
@@ -202,8 +204,8 @@ std::string ScrolledValue1(int32_t status, int32_t delta, std::string_view text)
 }
 
 std::string ScrolledValue2(int32_t status, int32_t delta, std::string_view text) {
-    if (status == ChannelVoiceEvent) return ScrolledNumber(text, delta, -2, 2);
-    if (status != SignatureMeta) return ScrolledNumber(text, delta, IsNoteOn(status) ? 1 : 0, 127);
+    if (status == PseudoEventStatus::ChannelVoice) return ScrolledNumber(text, delta, -2, 2);
+    if (status != MetaType::TimeSignature) return ScrolledNumber(text, delta, IsNoteOn(status) ? 1 : 0, 127);
     std::string_view left = text;
     const auto value = TakeNumber(left);
     if (!value) return std::string(text);
@@ -222,7 +224,7 @@ int32_t AddEvent(CMidiSequence& sequence, const CMidiEvent& event, std::string_v
 int32_t InsertCopy(CMidiSequence& sequence, int32_t id) {
     const auto step = sequence.Record("Add");
     const CMidiEvent event = sequence.At(id);
-    if (event.status == ChannelVoiceEvent)
+    if (event.status == PseudoEventStatus::ChannelVoice)
         return sequence.AddBehind(id, {.ticks = event.ticks, .status = int16_t(176 + (event.value2 & 15))});
     const EventDetails details = sequence.Details(id);
     const int32_t copy = sequence.AddBehind(id, event, details.text);
@@ -233,8 +235,17 @@ int32_t InsertCopy(CMidiSequence& sequence, int32_t id) {
 }
 
 int32_t InsertEvent(CMidiSequence& sequence, int32_t kind, int32_t channel, int32_t bar) {
-    static constexpr int16_t statuses[] = {
-        144, 144, 176, 192, 224, TempoMeta, SystemExclusive, LyricMeta, ChordEvent, VariationEvent, VoiceEvent};
+    static constexpr int16_t statuses[] = {144,
+                                           144,
+                                           176,
+                                           192,
+                                           224,
+                                           MetaType::Tempo,
+                                           PseudoEventStatus::SystemExclusive,
+                                           MetaType::Lyric,
+                                           PseudoEventStatus::Chord,
+                                           PseudoEventStatus::Variation,
+                                           PseudoEventStatus::MultiVoice};
     if (kind < 0 || kind >= int32_t(std::size(statuses))) return -1;
     const int32_t status = statuses[kind];
     KindStart start = StartOf(status, channel);
@@ -274,7 +285,7 @@ void MoveEvent(CMidiSequence& sequence, int32_t id, int64_t wantedTick) {
         const int32_t length = sequence.At(event.partner).ticks - event.ticks;
         sequence.Move(event.partner, int32_t(std::min(tick + length, last)));
     }
-    Settle(sequence, id, event.status == SignatureMeta ? SignatureMeta : 0, {});
+    Settle(sequence, id, event.status == MetaType::TimeSignature ? MetaType::TimeSignature : 0, {});
 }
 
 void MoveEnd(CMidiSequence& sequence, int32_t noteOn, int64_t tick) {
@@ -342,9 +353,9 @@ void SetValue2Text(CMidiSequence& sequence, int32_t id, std::string_view text) {
     CMidiEvent event = sequence.At(id);
     const auto value = TakeNumber(text);
     if (!value) return;
-    if (event.status == ChannelVoiceEvent) {
+    if (event.status == PseudoEventStatus::ChannelVoice) {
         event.value3 = std::clamp(*value, -2, 2);
-    } else if (event.status == SignatureMeta) {
+    } else if (event.status == MetaType::TimeSignature) {
         if (TimeSignature{event.value1, *value}.Corrected().denominator != *value) return;
         event.value2 = *value;
     } else if (event.status >= 128 && event.status < 192 && *value >= 0 && *value <= 127) {

@@ -4,6 +4,8 @@
 #include <memory>
 #include <string>
 
+#include "zephnumbers.h"
+
 class CMidiSequence;
 
 /// One event. Its id is its place in the store.
@@ -33,32 +35,6 @@ struct NewEvent {
     int32_t end = 0, release = 0;  // tick and velocity of a note's note-off
     EventDetails details;
 };
-
-/// Statuses that are no channel message: meta events of files, and below 0 what only this system knows.
-enum EventStatus : int16_t {
-    TextMeta = 1,
-    TrackNameMeta = 3,
-    LyricMeta = 5,
-    MarkerMeta = 6,
-    TempoMeta = 81,
-    SignatureMeta = 88,
-    SystemExclusive = -1,
-    ChordEvent = -2,
-    StyleEvent = -3,
-    VariationEvent = -4,
-    VoiceEvent = -5,
-    ChannelVoiceEvent = -6,
-    MelodyEvent = -7,
-    PositionEvent = -8,
-    DirectiveEvent = -9,
-    TextEvent = -10,
-    GeneratorEvent = -11,
-};
-
-constexpr bool IsChannelMessage(int32_t status) { return status >= 128 && status < 240; }
-constexpr bool IsNote(int32_t status) { return status >= 128 && status < 160; }
-constexpr bool IsNoteOff(int32_t status) { return status >= 128 && status < 144; }
-constexpr bool IsNoteOn(int32_t status) { return status >= 144 && status < 160; }
 
 struct TimeSignature {
     int32_t numerator = 4, denominator = 4;

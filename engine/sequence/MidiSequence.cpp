@@ -323,7 +323,7 @@ void CMidiSequence::Change(int32_t id, const CMidiEvent& event) {
     record.value1 = event.value1;
     record.value2 = event.value2;
     record.value3 = event.value3;
-    if (event.status == SignatureMeta) timeMap_.changes.clear();
+    if (event.status == MetaType::TimeSignature) timeMap_.changes.clear();
     if (record.partner && IsNote(event.status)) {
         CMidiEvent& partner = Edit(record.partner);
         partner.status = int16_t((partner.status & ~15) | (event.status & 15));
@@ -380,7 +380,7 @@ std::vector<std::shared_ptr<CMidiSequence>> CMidiSequence::Styles() const {
     std::vector<std::shared_ptr<CMidiSequence>> styles;
     for (const auto& page : pages_)
         for (const auto& [id, details] : page->details) {
-            if (!Holds(id) || At(id).status != StyleEvent) continue;
+            if (!Holds(id) || At(id).status != PseudoEventStatus::Style) continue;
             auto style = details->style.lock();
             if (style && std::find(styles.begin(), styles.end(), style) == styles.end())
                 styles.push_back(std::move(style));

@@ -243,7 +243,7 @@ private:
     CMidiEvent& Edit(int32_t id) {
         if (!steps_.empty()) Save(id);
         CMidiEvent& event = Write(id);
-        if (event.status == SignatureMeta) timeMap_.changes.clear();
+        if (event.status == MetaType::TimeSignature) timeMap_.changes.clear();
         return event;
     }
     void Save(int32_t id);

@@ -57,7 +57,7 @@ void Transpose(CMidiSequence& sequence, const BarRange& bars, Mask channels, int
     ForEach(sequence, TicksOf(sequence, bars), [&](int32_t id, CMidiEvent event) {
         if (IsNoteOf(event, channels)) {
             event.value1 = int32_t(std::clamp<int64_t>(int64_t{event.value1} + semitones, 0, 127));
-        } else if (chords && event.status == ChordEvent && event.value1 >= 0) {
+        } else if (chords && event.status == PseudoEventStatus::Chord && event.value1 >= 0) {
             event.value1 = moved(event.value1);
             event.value3 = moved(event.value3);
         } else {
@@ -95,13 +95,14 @@ void Slide(CMidiSequence& sequence, const BarRange& bars, Slides what, int32_t c
     const TickRange range = TicksOf(sequence, bars);
     if (!ticks || int64_t{sequence.LastTick()} + ticks > INT32_MAX) return;
     const auto taken = [&](const CMidiEvent& event) {
-        if (what != Slides::Channel) return event.status == (what == Slides::Lyrics ? LyricMeta : TextMeta);
+        if (what != Slides::Channel) return event.status == (what == Slides::Lyrics ? MetaType::Lyric : MetaType::Text);
         return IsChannelMessage(event.status) && (channel < 0 || channel == (event.status & 15));
     };
     const bool everything = what == Slides::Channel && channel < 0;
     const TickRange room{std::max<int64_t>(range.from + ticks, 0), range.from};
-    TakeOut(sequence, room, false,
-            [&](const CMidiEvent& event) { return everything ? event.status != SignatureMeta : taken(event); });
+    TakeOut(sequence, room, false, [&](const CMidiEvent& event) {
+        return everything ? event.status != MetaType::TimeSignature : taken(event);
+    });
 
     Places places;
     std::vector<int32_t> gone;  // notes that would end ahead of the song

@@ -183,18 +183,18 @@ void TakeSongData(const SongDataEvent& data, CMidiEvent& event, EventDetails& de
 
 void ReadMeta(std::span<const uint8_t> bytes, CMidiEvent& event, EventDetails& details) {
     const std::string_view text{reinterpret_cast<const char*>(bytes.data()), bytes.size()};
-    if (event.status == TempoMeta) {
+    if (event.status == MetaType::Tempo) {
         const int32_t microseconds = bytes.size() < 3 ? 0 : bytes[0] << 16 | bytes[1] << 8 | bytes[2];
         details.microseconds = microseconds ? microseconds : 500'000;
         event.value1 = std::max((60'000'000 + details.microseconds / 2) / details.microseconds, 1);
-    } else if (event.status == SignatureMeta) {
+    } else if (event.status == MetaType::TimeSignature) {
         TimeSignature signature;
         if (bytes.size() >= 2 && bytes[1] < 8) signature = {bytes[0], 1 << bytes[1]};
         if (signature != signature.Corrected()) signature = {};
         event.value1 = signature.numerator;
         event.value2 = signature.denominator;
     } else if (event.status < 32) {
-        const auto data = event.status == MarkerMeta ? ReadSongData(text) : std::nullopt;
+        const auto data = event.status == MetaType::Marker ? ReadSongData(text) : std::nullopt;
         details.text = CleanText(text);
         if (data) TakeSongData(*data, event, details);
     } else {
@@ -246,7 +246,7 @@ private:
             event.status = track.data1 < 128 ? track.data1 : 0;
             ReadMeta(track.bytes, event, details);
         } else {
-            event.status = SystemExclusive;
+            event.status = PseudoEventStatus::SystemExclusive;
             details.text = (track.status == sysex ? "F0 " : "F7 ") + HexText(track.bytes);
         }
         return std::make_shared<EventDetails>(std::move(details));
@@ -288,14 +288,14 @@ std::optional<FileEnd> CMidiSequence::ReadFile(std::span<const uint8_t> data) {
     CMidiEvent event;
     bool hasTempo = false, hasName = false;
     for (DetailsPtr details; tracks.Next(event, details); details = nullptr) {
-        if (event.status == 0 || (realTime && event.status == TempoMeta)) continue;
-        if (event.status == TempoMeta && !hasTempo) {
+        if (event.status == 0 || (realTime && event.status == MetaType::Tempo)) continue;
+        if (event.status == MetaType::Tempo && !hasTempo) {
             hasTempo = true;
             tempo = event.value1;
             microseconds_ = details->microseconds;
-        } else if (event.status == SignatureMeta && event.ticks == 0) {
+        } else if (event.status == MetaType::TimeSignature && event.ticks == 0) {
             signature = {event.value1, event.value2};
-        } else if (event.status == TrackNameMeta && event.ticks == 0 && event.track == 0 && !hasName) {
+        } else if (event.status == MetaType::TrackName && event.ticks == 0 && event.track == 0 && !hasName) {
             hasName = true;  // the file's own, written anew at each save
         } else {
             pairs.Pass(AppendEvent(event, details));

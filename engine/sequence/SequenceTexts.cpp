@@ -54,12 +54,12 @@ std::string CMidiSequence::Value1Text(int32_t id) const {
         }
     }
     switch (event.status) {
-        case TempoMeta:
-        case SignatureMeta:
+        case MetaType::Tempo:
+        case MetaType::TimeSignature:
             return std::to_string(value);
-        case ChordEvent:
+        case PseudoEventStatus::Chord:
             return CChord{value, event.value2, event.value3}.Name();
-        case ChannelVoiceEvent:
+        case PseudoEventStatus::ChannelVoice:
             return std::string(ChannelVoiceText(value));
         default:
             return Details(id).text;
@@ -68,9 +68,9 @@ std::string CMidiSequence::Value1Text(int32_t id) const {
 
 std::string CMidiSequence::Value2Text(int32_t id) const {
     const CMidiEvent& event = At(id);
-    const bool hasSecond = event.status == SignatureMeta || (event.status >= 128 && event.status < 192);
+    const bool hasSecond = event.status == MetaType::TimeSignature || (event.status >= 128 && event.status < 192);
     if (hasSecond) return std::to_string(event.value2);
-    return event.status == ChannelVoiceEvent ? std::to_string(event.value3) : std::string();
+    return event.status == PseudoEventStatus::ChannelVoice ? std::to_string(event.value3) : std::string();
 }
 
 std::string CMidiSequence::LengthText(int32_t id) const {

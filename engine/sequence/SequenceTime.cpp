@@ -29,7 +29,7 @@ const std::vector<CMidiSequence::SignatureChange>& CMidiSequence::Signatures() c
     map.changes = {{signature.Corrected(), 0, 1}};
     for (int32_t id = First(); id; id = Next(id)) {
         const CMidiEvent& event = At(id);
-        if (event.status != SignatureMeta) continue;
+        if (event.status != MetaType::TimeSignature) continue;
         const SignatureChange& last = map.changes.back();
         const int64_t bar = LengthOfBar(last.signature, ticksPerQuarter);
         const SignatureChange change{TimeSignature{event.value1, event.value2}.Corrected(), event.ticks,
@@ -134,7 +134,7 @@ void CMidiSequence::SetSignature(TimeSignature newSignature, int32_t newTicksPer
     SetResolution(newTicksPerQuarter);
     signature = newSignature;
     for (int32_t id = First(); id && At(id).ticks == 0; id = Next(id)) {
-        if (At(id).status != SignatureMeta) continue;
+        if (At(id).status != MetaType::TimeSignature) continue;
         CMidiEvent event = At(id);
         event.value1 = newSignature.numerator;
         event.value2 = newSignature.denominator;

@@ -10,7 +10,7 @@ namespace {
 
 constexpr std::string_view prefix = "ZS:";
 
-// by status, from ChordEvent down
+// by status, from PseudoEventStatus::Chord down
 constexpr std::array<std::string_view, 10> words{"chord",  "style",    "part",      "voice", "channelvoice",
                                                  "melody", "position", "directive", "text",  "generator"};
 
@@ -38,13 +38,14 @@ int32_t ReadXfRoot(uint8_t byte) {
 }  // namespace
 
 std::string SongDataText(const CMidiEvent& event, std::string_view text) {
-    const int32_t word = ChordEvent - event.status;
+    const int32_t word = PseudoEventStatus::Chord - event.status;
     if (word < 0 || word >= int32_t(words.size())) return {};
     std::string result{prefix};
     result += words[size_t(word)];
     for (const int32_t value : {event.value1, event.value2, event.value3}) result += ',' + std::to_string(value);
     result += ',';
-    if (event.status == ChordEvent) return result + CChord{event.value1, event.value2, event.value3}.Name();
+    if (event.status == PseudoEventStatus::Chord)
+        return result + CChord{event.value1, event.value2, event.value3}.Name();
     return result.append(text);
 }
 
@@ -55,10 +56,10 @@ std::optional<SongDataEvent> ReadSongData(std::string_view text) {
     const auto word = std::find(words.begin(), words.end(), text.substr(0, comma));
     if (comma == text.npos || word == words.end()) return {};
     text.remove_prefix(comma + 1);
-    SongDataEvent event{.status = int16_t(ChordEvent - (word - words.begin()))};
+    SongDataEvent event{.status = int16_t(PseudoEventStatus::Chord - (word - words.begin()))};
     if (!TakeNumber(text, event.value1) || !TakeNumber(text, event.value2) || !TakeNumber(text, event.value3))
         return {};
-    if (event.status != ChordEvent) event.text = text;
+    if (event.status != PseudoEventStatus::Chord) event.text = text;
     return event;
 }
 
@@ -76,10 +77,10 @@ std::optional<SongDataEvent> ReadXfChord(std::span<const uint8_t> bytes) {
     if (bytes.size() < 4 || bytes[0] != 0x43 || bytes[1] != 0x7B || bytes[2] != 0x01) return {};
     const auto at = [&](size_t i, uint8_t missing) { return i < bytes.size() ? bytes[i] : missing; };
     const int32_t root = ReadXfRoot(bytes[3]), type = at(4, 0), bass = ReadXfRoot(at(5, xfNone));
-    if (type == xfNoChord) return SongDataEvent{ChordEvent, -1, 0, -1, {}};
+    if (type == xfNoChord) return SongDataEvent{PseudoEventStatus::Chord, -1, 0, -1, {}};
     if (root < 0 || type > xfNoChord) return {};
     const bool ownBass = bass != root || at(6, xfNone) != type;
-    return SongDataEvent{ChordEvent, root, type, ownBass ? bass : -1, {}};
+    return SongDataEvent{PseudoEventStatus::Chord, root, type, ownBass ? bass : -1, {}};
 }
 
 std::string HexText(std::span<const uint8_t> bytes) {

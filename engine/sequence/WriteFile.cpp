@@ -51,14 +51,14 @@ public:
     void Tempo(int32_t microseconds) {
         const int32_t held = std::clamp(microseconds, 1, 0xFFFFFF);
         const char data[] = {char(held >> 16), char(held >> 8), char(held)};
-        Meta(TempoMeta, {data, sizeof data});
+        Meta(MetaType::Tempo, {data, sizeof data});
     }
 
     void Signature(TimeSignature signature) {
         signature = signature.Corrected();
         const int32_t power = std::countr_zero(uint32_t(signature.denominator));
         const char data[] = {char(signature.numerator), char(power), char(96 / signature.denominator), 8};
-        Meta(SignatureMeta, {data, sizeof data});
+        Meta(MetaType::TimeSignature, {data, sizeof data});
     }
 
     void Sysex(std::string_view text) {
@@ -88,20 +88,20 @@ int32_t Microseconds(int32_t bpm) { return int32_t((60'000'000LL + bpm / 2) / st
 
 bool IsWritten(int32_t status) {
     return IsChannelMessage(status) || (status > 0 && status < 128 && status != endOfTrack) ||
-           (status < 0 && status >= GeneratorEvent);
+           (status < 0 && status >= PseudoEventStatus::NoteGenerator);
 }
 
 void WriteEvent(TrackWriter& track, const CMidiEvent& event, const EventDetails& details, bool metaSongData) {
     track.Time(event.ticks);
     if (IsChannelMessage(event.status)) return track.Message(event);
-    if (event.status == TempoMeta)
+    if (event.status == MetaType::Tempo)
         return track.Tempo(details.microseconds ? details.microseconds : Microseconds(event.value1));
-    if (event.status == SignatureMeta) return track.Signature({event.value1, event.value2});
-    if (event.status == SystemExclusive) return track.Sysex(details.text);
+    if (event.status == MetaType::TimeSignature) return track.Signature({event.value1, event.value2});
+    if (event.status == PseudoEventStatus::SystemExclusive) return track.Sysex(details.text);
     if (event.status >= 32) return track.Meta(event.status, HexBytes(details.text));
     if (event.status > 0) return track.Meta(event.status, details.text);
-    if (!metaSongData) return track.Meta(MarkerMeta, SongDataText(event, details.text));
-    if (event.status == ChordEvent) return track.Meta(sequencerSpecific, XfChord(event));
+    if (!metaSongData) return track.Meta(MetaType::Marker, SongDataText(event, details.text));
+    if (event.status == PseudoEventStatus::Chord) return track.Meta(sequencerSpecific, XfChord(event));
     track.Meta(sequencerSpecific, char(songDataId) + SongDataText(event, details.text));
 }
 
@@ -119,7 +119,7 @@ public:
         if (kind_ == ForChannels) return IsChannelMessage(event.status) ? channel + 1 : 0;
         if (event.track >= 0) return size_t(event.track);
         if (IsChannelMessage(event.status)) return mostTracks + 1 + channel;
-        return event.status == TempoMeta || event.status == SignatureMeta ? 0 : mostTracks;
+        return event.status == MetaType::Tempo || event.status == MetaType::TimeSignature ? 0 : mostTracks;
     }
 
 private:
@@ -167,13 +167,13 @@ std::vector<uint8_t> CMidiSequence::WriteFile(const FileOptions& options) const 
     first.Time(0);
     first.Tempo(microseconds_ ? microseconds_ : Microseconds(tempo));
     first.Time(0);
-    first.Meta(TrackNameMeta, options.name);
+    first.Meta(MetaType::TrackName, options.name);
 
     CMidiSequence song(*this);
     song.PairNotes();  // a file doesn't tell which of two notes of a key ends
     for (int32_t id = song.First(); id; id = song.Next(id)) {
         const CMidiEvent& event = song.At(id);
-        if (!IsWritten(event.status) || (event.status == SignatureMeta && !event.ticks)) continue;
+        if (!IsWritten(event.status) || (event.status == MetaType::TimeSignature && !event.ticks)) continue;
         WriteEvent(tracks[plan.NumberFor(event)], event, song.Details(id), options.metaSongData);
     }
     first.End(options.end);

@@ -7,7 +7,7 @@ namespace {
 
 struct KindWord {
     std::string_view word;
-    PartKind kind;
+    PartKind::Code kind;
     int32_t letters;  // at the end of the name
 };
 constexpr size_t mostDropped = 32;
@@ -56,7 +56,7 @@ int32_t CStyle::PartAt(int32_t tick) const {
 
 int32_t CStyle::EndTick(int32_t part) const { return BarStart(BarAt(FirstTick(part)) + Part(part).bars); }
 
-int32_t CStyle::BestPart(PartKind kind, int32_t letter, int32_t target) const {
+int32_t CStyle::BestPart(PartKind::Code kind, int32_t letter, int32_t target) const {
     const auto distance = [&](const CStylePart& part) {
         if (part.letter == letter && part.target == target) return -1;
         return 2 * std::abs(part.letter - letter) + (part.letter > letter);
@@ -151,7 +151,7 @@ void CStyle::MarkerChanged(int32_t, std::string_view) { Finish(); }
 /// The next marker that names a variation, 0 none.
 int32_t CStyle::NextMarker(int32_t id) const {
     while ((id = Next(id)))
-        if (At(id).status == MarkerMeta && CStylePart(Details(id).text).kind != PartKind::Control) break;
+        if (At(id).status == MetaType::Marker && CStylePart(Details(id).text).kind != PartKind::Control) break;
     return id;
 }
 
@@ -182,7 +182,7 @@ void CStyle::PutOnBarLine(int32_t id) {
     if (tick != line) Move(id, line);
     std::vector<int32_t> ahead;
     for (int32_t other = At(id).previous; other && At(other).ticks == line; other = At(other).previous)
-        if (At(other).status != MarkerMeta) ahead.push_back(other);
+        if (At(other).status != MetaType::Marker) ahead.push_back(other);
     std::for_each(ahead.rbegin(), ahead.rend(), [&](int32_t other) { Move(other, line); });
 }
 

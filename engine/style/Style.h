@@ -16,12 +16,10 @@
 #include "sequence/MidiSequence.h"
 #include "style/StyleTrack.h"
 
-enum class PartKind { Control = -1, Main, Fill, Intro, Ending, Break };
-
 /// A variation. Part 0 of every style is the control area with the initial settings.
 struct CStylePart {
     std::string name;
-    PartKind kind = PartKind::Control;
+    PartKind::Code kind = PartKind::Control;
     int32_t letter = -1, target = -1;  // A to D = 0 to 3; a fill or break leads to its target
     int32_t firstTick = 0;
     int32_t bars = 1;
@@ -74,7 +72,7 @@ public:
     int32_t EndTick(int32_t part) const;
 
     /// The part with these letters, else that of the nearest first letter; -1 without any of the kind.
-    int32_t BestPart(PartKind kind, int32_t letter, int32_t target = -1) const;
+    int32_t BestPart(PartKind::Code kind, int32_t letter, int32_t target = -1) const;
 
     /// The part that takes the place of another style's: the best one, else the first Main, else part 1, else 0.
     int32_t PartLike(const CStylePart& other) const;
@@ -109,9 +107,8 @@ public:
     void CopyBars(const CMidiSequence& from, int32_t fromBar, int32_t bars, int32_t toBar, int32_t last,
                   const Transfer& take);
 
-    enum class Scope { Part, Letter, Kind, Variations, Everything };  // which parts an edit of one part means
     enum class VelocityChange { Percent = 1, Fixed, Random, FadeIn, FadeOut };
-    void SetVelocity(int32_t part, int32_t track, VelocityChange change, int32_t value, Scope scope,
+    void SetVelocity(int32_t part, int32_t track, VelocityChange change, int32_t value, UpdateScope::Code scope,
                      std::mt19937& random);  ///< track -1 for all
 
     // Parts and tracks of another style; with undo step
@@ -128,10 +125,11 @@ public:
     void SetTrack(int32_t part, int32_t track, const CStyleTrack& settings);
 
     /// Changes one setting in all parts of a scope, with undo step. False, and nothing changed, for what can't be.
-    bool UpdateTrack(int32_t part, int32_t track, int32_t field, int32_t value, Scope scope, std::string_view text);
+    bool UpdateTrack(int32_t part, int32_t track, int32_t field, int32_t value, UpdateScope::Code scope,
+                     std::string_view text);
 
     /// " (Variation Main A, Track 10)": where an undo step has changed something.
-    std::string ScopeText(int32_t part, int32_t track, Scope scope = Scope::Part) const;
+    std::string ScopeText(int32_t part, int32_t track, UpdateScope::Code scope = UpdateScope::Part) const;
 
     /// Gives a channel without a track in the control area one, -1 when all are taken.
     int32_t NewSimpleTrack(int32_t channel);
@@ -186,7 +184,7 @@ private:
     void RemoveFromPart(int32_t part, const EventFilter& takes);
     void SpreadSettings(const CStyle& from, int32_t part, const Transfer& takeThere, const EventFilter& take);
 
-    bool IsInScope(int32_t other, int32_t part, Scope scope) const;
+    bool IsInScope(int32_t other, int32_t part, UpdateScope::Code scope) const;
     void SetDefault(int32_t part, int32_t track);
     void ClearTrack(int32_t part, int32_t track);
     void CopySettings(int32_t model, int32_t track);

@@ -225,12 +225,12 @@ std::vector<uint8_t> CStyle::Write(std::string_view name) const {
     paddedName.resize(std::max<size_t>(name.size(), 32));
     const auto copy = Copy();  // keyboards look for markers of the format at the start
     int32_t format = copy->First();
-    while (format && !(copy->At(format).status == MarkerMeta && copy->Details(format).text.starts_with("SFF")))
+    while (format && !(copy->At(format).status == MetaType::Marker && copy->Details(format).text.starts_with("SFF")))
         format = copy->Next(format);
     if (format) {
         if (copy->Details(format).text != "SFF1") copy->SetText(format, "SFF1");
     } else {
-        copy->AddBehind(copy->AddBehind(0, {.status = MarkerMeta}, "SFF1"), {.status = MarkerMeta}, "SInt");
+        copy->AddBehind(copy->AddBehind(0, {.status = MetaType::Marker}, "SFF1"), {.status = MetaType::Marker}, "SInt");
     }
     const int32_t last = PartAt(CMidiSequence::LastTick());
     std::vector<uint8_t> file = copy->WriteFile({.name = paddedName, .end = EndTick(last)});

@@ -24,7 +24,8 @@ void CStyle::CopyBars(const CMidiSequence& from, int32_t fromBar, int32_t bars, 
     };
     for (int32_t id = from.FirstAt(from.BarStart(fromBar)); id && from.At(id).ticks < end; id = from.Next(id)) {
         CMidiEvent event = from.At(id);
-        if (IsNoteOff(event.status) || event.status == MarkerMeta || event.status == SignatureMeta) continue;
+        if (IsNoteOff(event.status) || event.status == MetaType::Marker || event.status == MetaType::TimeSignature)
+            continue;
         const int32_t noteOff = event.partner;
         event.ticks = place(event.ticks, false);
         event.track = -1;
@@ -80,7 +81,7 @@ void CStyle::SetBars(int32_t part, int32_t bars, bool fill, bool fromStart) {
         const int32_t from = fromStart ? first : BarStart(firstBar + bars);
         const int32_t to = fromStart ? BarStart(firstBar + old - bars) : end;
         TakeOut(*this, {from, to}, true,
-                [&](const CMidiEvent& event) { return !fromStart || event.status != MarkerMeta; });
+                [&](const CMidiEvent& event) { return !fromStart || event.status != MetaType::Marker; });
         MoveFrom(FirstAt(to), from - to);
     } else if (bars > old) {
         MoveFrom(FirstAt(end), int64_t{BarTicks(end - 1)} * (bars - old));
@@ -95,7 +96,7 @@ void CStyle::AddPart(std::string_view partName, int32_t bars, int32_t source, bo
     CStylePart part(partName);
     part.firstTick = EndTick(PartAt(INT32_MAX));
     part.bars = bars > 0 ? std::min(bars, mostBars) : Part(source).bars;
-    part.marker = Add({.ticks = part.firstTick, .status = MarkerMeta}, part.name);
+    part.marker = Add({.ticks = part.firstTick, .status = MetaType::Marker}, part.name);
     if (source) part.tracks = Part(source).tracks;
     parts_.push_back(std::move(part));
     const int32_t added = int32_t(parts_.size()) - 1;
@@ -112,14 +113,14 @@ void CStyle::DeletePart(int32_t part) {
     Finish();
 }
 
-bool CStyle::IsInScope(int32_t other, int32_t part, Scope scope) const {
+bool CStyle::IsInScope(int32_t other, int32_t part, UpdateScope::Code scope) const {
     if (other == part) return true;
-    if (scope == Scope::Letter) return other && Part(other).letter == Part(part).letter;
-    if (scope == Scope::Kind) return other && Part(other).kind == Part(part).kind;
-    return scope == Scope::Everything || (scope == Scope::Variations && other);
+    if (scope == UpdateScope::Letter) return other && Part(other).letter == Part(part).letter;
+    if (scope == UpdateScope::Kind) return other && Part(other).kind == Part(part).kind;
+    return scope == UpdateScope::Everything || (scope == UpdateScope::Variations && other);
 }
 
-void CStyle::SetVelocity(int32_t part, int32_t track, VelocityChange change, int32_t value, Scope scope,
+void CStyle::SetVelocity(int32_t part, int32_t track, VelocityChange change, int32_t value, UpdateScope::Code scope,
                          std::mt19937& random) {
     std::uniform_int_distribution<int32_t> step(-5, 5);
     const auto changed = [&](const CMidiEvent& note) {
@@ -157,17 +158,18 @@ void CStyle::SetVelocity(int32_t part, int32_t track, VelocityChange change, int
 void CStyle::ImportPart(const CStyle& source, int32_t sourcePart, int32_t part, ImportedSettings settings, bool tempo) {
     SaveCopy("Import (Variation " + Part(part).name + ")");
     SetBars(part, source.Part(sourcePart).bars, false, false);
-    RemoveFromPart(part, [](const CMidiEvent& event) { return event.status != MarkerMeta; });
+    RemoveFromPart(part, [](const CMidiEvent& event) { return event.status != MetaType::Marker; });
     parts_[size_t(part)].tracks = source.Part(sourcePart).tracks;
     for (size_t track = 0; track < 16; ++track)
         if (const int32_t channel = Part(part).tracks[track].destination; channel >= 0)
             parts_[0].tracks[track].destination = channel;
 
-    const auto isTempo = [](const CMidiEvent& event) { return event.status == TempoMeta; };
+    const auto isTempo = [](const CMidiEvent& event) { return event.status == MetaType::Tempo; };
     const auto isSetting = [](const CMidiEvent& event) { return IsChannelMessage(event.status); };
     if (settings == ImportedSettings::Replace) {
         const auto replaced = [](const CMidiEvent& event) {
-            return event.status != SystemExclusive && event.status != MarkerMeta && event.status != SignatureMeta;
+            return event.status != PseudoEventStatus::SystemExclusive && event.status != MetaType::Marker &&
+                   event.status != MetaType::TimeSignature;
         };
         RemoveFromPart(0, replaced);
         CopyBars(source, 1, source.Part(0).bars, 1, LastTick(0), replaced);
@@ -175,7 +177,7 @@ void CStyle::ImportPart(const CStyle& source, int32_t sourcePart, int32_t part, 
     if (tempo) {
         for (int32_t other = 1; HasPart(other); ++other) {
             const int32_t bpm = other == part ? source.tempo : CMidiSequence::tempo;
-            AddBehind(Part(other).marker, {.ticks = FirstTick(other), .value1 = bpm, .status = TempoMeta});
+            AddBehind(Part(other).marker, {.ticks = FirstTick(other), .value1 = bpm, .status = MetaType::Tempo});
         }
         if (settings == ImportedSettings::ToParts) RemoveFromPart(0, isTempo);
     }

@@ -129,19 +129,19 @@ int32_t NearestKey(int32_t pitch, int32_t key) noexcept {
 
 const TrackField* FindTrackField(int32_t code) {
     static constexpr std::array<TrackField, 13> fields{{
-        {TrackField::Defaults, "Set Default Properties"},
-        {TrackField::Clear, "Clear Track"},
-        {TrackField::Name, "Change Track Name"},
-        {TrackField::Channel, "Change Destination Channel", &CStyleTrack::destination, -1, 15},
-        {TrackField::Drum, "Change Drum Track Indicator"},
-        {TrackField::SourceRoot, "Change Chord Note", &CStyleTrack::sourceRoot, 0, 11},
-        {TrackField::SourceType, "Change Chord Type", &CStyleTrack::sourceType, 0, CChord::types - 1},
-        {TrackField::Ntt, "Change Transposition Type", &CStyleTrack::ntt, 0, CStyleTrack::HarmonicMinor},
-        {TrackField::LowNote, "Change Note Low", &CStyleTrack::lowNote, 0, 127},
-        {TrackField::HighNote, "Change Note High", &CStyleTrack::highNote, 0, 127},
-        {TrackField::HighKey, "Change High Key", &CStyleTrack::highKey, 0, 11},
-        {TrackField::Retrigger, "Change Retrigger Rule", &CStyleTrack::retrigger, 0, CStyleTrack::RestartToRoot},
-        {TrackField::Ntr, "Change Note Transposition Rule", &CStyleTrack::ntr, 0, CStyleTrack::RootFixed},
+        {TrackFieldCode::Defaults, "Set Default Properties"},
+        {TrackFieldCode::Clear, "Clear Track"},
+        {TrackFieldCode::Name, "Change Track Name"},
+        {TrackFieldCode::Channel, "Change Destination Channel", &CStyleTrack::destination, -1, 15},
+        {TrackFieldCode::Drum, "Change Drum Track Indicator"},
+        {TrackFieldCode::SourceRoot, "Change Chord Note", &CStyleTrack::sourceRoot, 0, 11},
+        {TrackFieldCode::SourceType, "Change Chord Type", &CStyleTrack::sourceType, 0, CChord::types - 1},
+        {TrackFieldCode::Ntt, "Change Transposition Type", &CStyleTrack::ntt, 0, CStyleTrack::HarmonicMinor},
+        {TrackFieldCode::LowNote, "Change Note Low", &CStyleTrack::lowNote, 0, 127},
+        {TrackFieldCode::HighNote, "Change Note High", &CStyleTrack::highNote, 0, 127},
+        {TrackFieldCode::HighKey, "Change High Key", &CStyleTrack::highKey, 0, 11},
+        {TrackFieldCode::Retrigger, "Change Retrigger Rule", &CStyleTrack::retrigger, 0, CStyleTrack::RestartToRoot},
+        {TrackFieldCode::Ntr, "Change Note Transposition Rule", &CStyleTrack::ntr, 0, CStyleTrack::RootFixed},
     }};
     const auto found =
         std::find_if(fields.begin(), fields.end(), [&](const auto& field) { return field.code == code; });
@@ -150,8 +150,8 @@ const TrackField* FindTrackField(int32_t code) {
 
 void TrackField::Set(CStyleTrack& track, int32_t value, std::string_view text) const {
     if (number && Allows(value)) track.*number = value;
-    if (code == Name) track.name = text;
-    if (code == Drum) track.drum = value == 1;
+    if (code == TrackFieldCode::Name) track.name = text;
+    if (code == TrackFieldCode::Drum) track.drum = value == 1;
 }
 
 CStyleTrack CStyleTrack::Default(int32_t track) {

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "chords/Chord.h"
+#include "zephnumbers.h"
 
 /// How one track of a part follows the chord.
 struct CStyleTrack {
@@ -60,22 +61,6 @@ int32_t NearestKey(int32_t pitch, int32_t key) noexcept;
 
 /// A setting that the style editor changes by its number, or what it does with all of them.
 struct TrackField {
-    enum Code {
-        Defaults = -2,
-        Clear = -1,
-        Name = 1,
-        Channel,
-        Drum,
-        SourceRoot,
-        SourceType,
-        Ntt,
-        LowNote,
-        HighNote,
-        HighKey,
-        Retrigger,
-        Ntr,
-    };
-
     int32_t code;
     std::string_view action;                 // as the undo step says it
     int32_t CStyleTrack::*number = nullptr;  // null when it is none

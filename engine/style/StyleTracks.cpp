@@ -25,30 +25,31 @@ void CStyle::SetDefault(int32_t part, int32_t track) {
     SetTrack(part, track, CStyleTrack::ForDestination(channel));
 }
 
-std::string CStyle::ScopeText(int32_t part, int32_t track, Scope scope) const {
+std::string CStyle::ScopeText(int32_t part, int32_t track, UpdateScope::Code scope) const {
     static constexpr std::array<std::string_view, 5> kinds{"Main", "Fill In", "Intro", "Ending", ""};
     std::string text = " (";
-    if (scope == Scope::Part) text += "Variation " + Part(part).name;
-    if (scope == Scope::Letter) text += std::string("All Variations At Level ") + char('A' + Part(part).letter);
-    if (scope == Scope::Kind) text.append("All ").append(kinds[size_t(Part(part).kind)]).append(" Variations");
-    if (scope == Scope::Variations) text += "All Variations";
-    if (scope == Scope::Everything) text += "All Variations Including Control Area";
+    if (scope == UpdateScope::Part) text += "Variation " + Part(part).name;
+    if (scope == UpdateScope::Letter) text += std::string("All Variations At Level ") + char('A' + Part(part).letter);
+    if (scope == UpdateScope::Kind) text.append("All ").append(kinds[size_t(Part(part).kind)]).append(" Variations");
+    if (scope == UpdateScope::Variations) text += "All Variations";
+    if (scope == UpdateScope::Everything) text += "All Variations Including Control Area";
     return text + ", Track " + std::to_string(track + 1) + ")";
 }
 
-bool CStyle::UpdateTrack(int32_t part, int32_t track, int32_t fieldCode, int32_t value, Scope scope,
+bool CStyle::UpdateTrack(int32_t part, int32_t track, int32_t fieldCode, int32_t value, UpdateScope::Code scope,
                          std::string_view text) {
     const TrackField* field = FindTrackField(fieldCode);
-    const bool isChannel = fieldCode == TrackField::Channel;
+    const bool isChannel = fieldCode == TrackFieldCode::Channel;
     if (!field || (!part && !isChannel) || !field->Allows(value)) return false;
-    if (!part && scope < Scope::Variations) scope = Scope::Part;  // the control area has neither letter nor kind
+    if (!part && scope < UpdateScope::Variations)
+        scope = UpdateScope::Part;  // the control area has neither letter nor kind
     SaveCopy(std::string(field->action) + ScopeText(part, track, scope));
     if (isChannel && (!part || value >= 0)) parts_[0].tracks[size_t(track)].destination = value;
     for (int32_t other = 0; HasPart(other); ++other) {
         if (!IsInScope(other, part, scope)) continue;
-        if (fieldCode == TrackField::Clear) {
+        if (fieldCode == TrackFieldCode::Clear) {
             ClearTrack(other, track);
-        } else if (other && fieldCode == TrackField::Defaults) {
+        } else if (other && fieldCode == TrackFieldCode::Defaults) {
             SetDefault(other, track);
         } else if (other) {
             CStyleTrack& settings = parts_[size_t(other)].tracks[size_t(track)];
@@ -165,8 +166,9 @@ void CStyle::ExtractTrack(int32_t part, int32_t track, CMidiSequence& sequence) 
     sequence.tempo = tempo;
     const auto belongs = [&](const CMidiEvent& event) {
         if (IsChannelMessage(event.status)) return (event.status & 15) == track;
-        if (event.status == GeneratorEvent) return event.value1 == track;
-        return event.status == TempoMeta || event.status == SystemExclusive || event.status == TextEvent;
+        if (event.status == PseudoEventStatus::NoteGenerator) return event.value1 == track;
+        return event.status == MetaType::Tempo || event.status == PseudoEventStatus::SystemExclusive ||
+               event.status == PseudoEventStatus::Text;
     };
     const int32_t end = EndTick(part);
     for (int32_t id = FirstAt(first); id && At(id).ticks < end; id = Next(id)) {
@@ -186,7 +188,7 @@ void CStyle::ExtractTrack(int32_t part, int32_t track, CMidiSequence& sequence) 
 void CStyle::InsertTrack(int32_t part, int32_t track, const CMidiSequence& sequence) {
     CopyBars(sequence, 1, Part(part).bars, BarAt(FirstTick(part)), LastTick(part), [&](CMidiEvent& event) {
         if (IsChannelMessage(event.status)) event.status = int16_t((event.status & 0xF0) | track);
-        if (event.status == GeneratorEvent) event.value1 = track;
+        if (event.status == PseudoEventStatus::NoteGenerator) event.value1 = track;
         return true;
     });
     PairNotes();

@@ -103,7 +103,7 @@ std::vector<CChord> FindChords(const CMidiSequence& song, const WizardPart& want
     CChord last{0, 2};
     for (int32_t bar = wanted.firstBar; bar < wanted.firstBar + wanted.bars; ++bar) {
         int32_t id = song.Before(int64_t{song.BarStart(bar)} + 1);
-        while (id && song.At(id).status != ChordEvent) id = song.At(id).previous;
+        while (id && song.At(id).status != PseudoEventStatus::Chord) id = song.At(id).previous;
         CChord chord;
         if (id) chord = {song.At(id).value1, song.At(id).value2};
         if (!chord) chord = ChordOf(Weigh(song, bar, wanted.channels));
@@ -189,7 +189,7 @@ private:
         style_.CopyBars(
             from, fromBar, wanted_.bars, bar, style_.BarStart(bar + wanted_.bars) - 1, [&](CMidiEvent& event) {
                 const bool isCopied = IsChannelMessage(event.status) && (event.status & 0xF0) != 160;
-                return event.status == TempoMeta || (isCopied && wanted_.channels[size_t(event.status & 15)]);
+                return event.status == MetaType::Tempo || (isCopied && wanted_.channels[size_t(event.status & 15)]);
             });
     }
 
@@ -248,7 +248,7 @@ private:
         Adjust(style_, Bars(), all, {.velocities = true, .low = low, .high = std::min(percent, 100) * 127 / 100});
     }
 
-    void Fade(CStyle::VelocityChange change) { style_.SetVelocity(part_, -1, change, 0, CStyle::Scope::Part, random_); }
+    void Fade(CStyle::VelocityChange change) { style_.SetVelocity(part_, -1, change, 0, UpdateScope::Part, random_); }
 
     /// Over the last two beats, on the snare and then down the toms. The bass drum goes on.
     void AddDrumRoll() {

@@ -34,7 +34,8 @@ public:
         : song_(song),
           cues_(ReadCues(song)),
           end_(FindEnd()),
-          hasPads_(song.At(song.First()).status == DirectiveEvent && song.Details(song.First()).text == songPlayerMode),
+          hasPads_(song.At(song.First()).status == PseudoEventStatus::Directive &&
+                   song.Details(song.First()).text == songPlayerMode),
           tempo_(song.tempo),
           voicing_(CStyleVoicing::User::AccompanimentBuilder, StyleSound(preferences),
                    [this](int32_t status, int32_t data1, int32_t data2, bool) {
@@ -60,8 +61,8 @@ private:
         int32_t last = 0;
         for (int32_t id = song_.First(); id; id = song_.Next(id)) {
             const int32_t status = song_.At(id).status;
-            const bool leads =
-                status == ChordEvent || status == StyleEvent || status == VariationEvent || status == DirectiveEvent;
+            const bool leads = status == PseudoEventStatus::Chord || status == PseudoEventStatus::Style ||
+                               status == PseudoEventStatus::Variation || status == PseudoEventStatus::Directive;
             const bool plays = IsChannelMessage(status) && (status & 15) < firstChannel;
             if (leads || plays) last = song_.At(id).ticks - IsNoteOff(status);
         }
@@ -113,7 +114,7 @@ private:
         const int32_t next = voicing_.PlayTick(event_);
         for (; event_ != next; event_ = style_->Next(event_)) {
             const CMidiEvent& event = style_->At(event_);
-            if (event.status == TempoMeta && isFirstPass_ && !songPlayer_ && event.value1 != tempo_)
+            if (event.status == MetaType::Tempo && isFirstPass_ && !songPlayer_ && event.value1 != tempo_)
                 SetTempo(event.value1);
         }
     }
@@ -257,7 +258,7 @@ private:
 bool SetsTempo(const CStyle& style, int32_t part) {
     const int32_t tick = style.FirstTick(part);
     for (int32_t id = style.FirstAt(tick); id && style.At(id).ticks == tick; id = style.Next(id))
-        if (style.At(id).status == TempoMeta) return true;
+        if (style.At(id).status == MetaType::Tempo) return true;
     return false;
 }
 
@@ -281,14 +282,14 @@ void RemoveAccompaniment(CMidiSequence& song) {
             style = named;
             tempoTick = event.ticks;
         }
-        if (event.status == VariationEvent && style) {
+        if (event.status == PseudoEventStatus::Variation && style) {
             const int32_t part = FindPart(*style, song.Details(id).text);
             if (part && SetsTempo(*style, part)) tempoTick = event.ticks;
         }
         const int32_t channel = event.status & 15;
         const bool isPad = channel >= firstPad && channel < firstChannel - 1 && MessageWriter::IsMarked(event);
         const bool sounds = IsChannelMessage(event.status) && (channel >= firstChannel || isPad);
-        const bool isTempo = event.status == TempoMeta && event.ticks > 0 &&
+        const bool isTempo = event.status == MetaType::Tempo && event.ticks > 0 &&
                              (MessageWriter::IsMarked(event) || event.ticks == tempoTick);
         if (isTempo || (sounds && !(IsNoteOff(event.status) && event.partner))) gone.push_back(id);
     }

@@ -21,7 +21,7 @@ std::vector<Stretch> FindStretches(const CMidiSequence& song, const MultiVoices&
     std::vector<Stretch> stretches;
     for (int32_t id = song.First(); id; id = song.Next(id)) {
         const CMidiEvent& event = song.At(id);
-        if (event.status != VoiceEvent) continue;
+        if (event.status != PseudoEventStatus::MultiVoice) continue;
         if (!stretches.empty()) stretches.back().to = std::min(stretches.back().to, event.ticks);
         if (!stretches.empty() && stretches.back().from == event.ticks) stretches.pop_back();
         if (event.value1 < 0 || size_t(event.value1) >= voices.size()) continue;

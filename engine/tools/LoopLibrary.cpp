@@ -77,7 +77,7 @@ MidiLoops ReadLoops(const CMidiSequence& library) {
         if (marker) AddGroup(library, library.Details(marker).text, library.At(marker).ticks, end, loops);
     };
     for (int32_t id = library.First(); id; id = library.Next(id)) {
-        if (library.At(id).status != MarkerMeta) continue;
+        if (library.At(id).status != MetaType::Marker) continue;
         close(library.At(id).ticks);
         marker = IsEnd(library.Details(id).text) ? 0 : id;
     }

@@ -9,7 +9,7 @@ namespace {
 /// The order of events at one tick.
 int32_t Rank(const CMidiEvent& event) {
     const int32_t kind = event.status & 0xF0;
-    if (event.status == TempoMeta) return 3;
+    if (event.status == MetaType::Tempo) return 3;
     if (kind == 176) return event.value1 == 0 || event.value1 == 32 ? 0 : 2;
     return kind == 192 ? 1 : kind == 144 ? 4 : 2;
 }
@@ -18,7 +18,7 @@ int32_t Rank(const CMidiEvent& event) {
 bool ReplaceTempo(CMidiSequence& song, const CMidiEvent& tempo) {
     if (tempo.ticks == 0) song.SetTempo(tempo.value1);
     for (int32_t id = song.FirstAt(tempo.ticks); id && song.At(id).ticks == tempo.ticks; id = song.Next(id))
-        if (song.At(id).status == TempoMeta) return song.Change(id, tempo), true;
+        if (song.At(id).status == MetaType::Tempo) return song.Change(id, tempo), true;
     return tempo.ticks == 0;
 }
 
@@ -37,13 +37,13 @@ void MessageWriter::Write(int32_t tick, int32_t status, int32_t data1, int32_t d
 
 void MessageWriter::WriteTempo(int32_t tick, int32_t tempo) {
     for (auto event = events_.rbegin(); event != events_.rend() && event->event.ticks == tick; ++event)
-        if (event->event.status == TempoMeta) return void(event->event.value1 = tempo);
-    events_.push_back({.event = {.ticks = tick, .value1 = tempo, .value3 = mark, .status = TempoMeta}});
+        if (event->event.status == MetaType::Tempo) return void(event->event.value1 = tempo);
+    events_.push_back({.event = {.ticks = tick, .value1 = tempo, .value3 = mark, .status = MetaType::Tempo}});
 }
 
 void MessageWriter::AddTo(CMidiSequence& song) {
     std::erase_if(events_, [&](const NewEvent& added) {
-        return added.event.status == TempoMeta && ReplaceTempo(song, added.event);
+        return added.event.status == MetaType::Tempo && ReplaceTempo(song, added.event);
     });
     std::stable_sort(events_.begin(), events_.end(), [](const NewEvent& a, const NewEvent& b) {
         return std::tuple(a.event.ticks, Rank(a.event)) < std::tuple(b.event.ticks, Rank(b.event));

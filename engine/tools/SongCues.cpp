@@ -1,7 +1,7 @@
 #include "tools/SongCues.h"
 
 std::shared_ptr<const CStyle> StyleOf(const CMidiSequence& song, int32_t event) {
-    if (song.At(event).status != StyleEvent) return nullptr;
+    if (song.At(event).status != PseudoEventStatus::Style) return nullptr;
     return std::dynamic_pointer_cast<const CStyle>(song.Details(event).style.lock());
 }
 
@@ -9,21 +9,23 @@ std::vector<Cue> ReadCues(const CMidiSequence& song) {
     std::vector<Cue> cues;
     for (int32_t id = song.First(); id; id = song.Next(id)) {
         const CMidiEvent& event = song.At(id);
-        if (event.status != TempoMeta && (event.status > ChordEvent || event.status < DirectiveEvent)) continue;
+        if (event.status != MetaType::Tempo &&
+            (event.status > PseudoEventStatus::Chord || event.status < PseudoEventStatus::Directive))
+            continue;
         if (cues.empty() || cues.back().tick != event.ticks) cues.push_back({.tick = event.ticks});
         Cue& cue = cues.back();
         const EventDetails& details = song.Details(id);
-        if (event.status == StyleEvent) {
+        if (event.status == PseudoEventStatus::Style) {
             if (const auto style = StyleOf(song, id)) cue.style = style;
-        } else if (event.status == DirectiveEvent) {
+        } else if (event.status == PseudoEventStatus::Directive) {
             cue.directives.push_back(details.text);
-        } else if (event.status == VariationEvent) {
+        } else if (event.status == PseudoEventStatus::Variation) {
             cue.part = details.text;
-        } else if (event.status == ChordEvent) {
+        } else if (event.status == PseudoEventStatus::Chord) {
             cue.chord = CChord{event.value1, event.value2, event.value3};
-        } else if (event.status == PositionEvent) {
+        } else if (event.status == PseudoEventStatus::TextPosition) {
             cue.textPosition = true;
-        } else if (event.status == TempoMeta) {
+        } else if (event.status == MetaType::Tempo) {
             cue.tempo = event.value1;
         }
     }

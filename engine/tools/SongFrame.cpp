@@ -65,7 +65,7 @@ void RemoveOldSignatures(CMidiSequence& song, const std::vector<Stretch>& stretc
         int32_t end = i + 1 == stretches.size() ? INT32_MAX : stretches[i + 1].start;
         if (!stretch.barTicks) end = stretch.before == stretch.after ? stretch.start : stretch.start + 1;
         for (int32_t id = song.FirstAt(stretch.start); id && song.At(id).ticks < end; id = song.Next(id))
-            if (song.At(id).status == SignatureMeta) old.push_back(id);
+            if (song.At(id).status == MetaType::TimeSignature) old.push_back(id);
     }
     for (const int32_t id : old) song.Remove(id);
 }
@@ -125,7 +125,7 @@ void FitParts(CMidiSequence& song, FitPart fit) {
     const std::vector<PartStart> parts = FindParts(song);
     for (size_t next = parts.size(); next-- > 1;) {
         const auto& [tick, name, style] = parts[next - 1];
-        const PartKind kind = CStylePart(name).kind;
+        const PartKind::Code kind = CStylePart(name).kind;
         if (!style || (kind != PartKind::Intro && kind != PartKind::Ending)) continue;
         const CStylePart& part = style->Part(FindPart(*style, name));
         const int32_t first = song.BarAt(tick), end = song.BarAt(parts[next].tick);
@@ -162,7 +162,7 @@ void FitBars(CMidiSequence& song) {
         song.AddBehind(song.Before(tick), {.ticks = tick,
                                            .value1 = stretch.after.numerator,
                                            .value2 = stretch.after.denominator,
-                                           .status = SignatureMeta});
+                                           .status = MetaType::TimeSignature});
     }
 }
 

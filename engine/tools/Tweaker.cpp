@@ -142,7 +142,7 @@ void CTweaker::Convert(CMidiSequence& sequence) const {
         const int32_t channel = event.status & 15;
         next = event.next;
         if (IsNoteOff(event.status) && event.partner) continue;  // it follows its note
-        bool stays = event.status != SystemExclusive || !isFiltered(sequence.Details(id).text);
+        bool stays = event.status != PseudoEventStatus::SystemExclusive || !isFiltered(sequence.Details(id).text);
         bool changes = false;
         for (const CTweakerChannelRule& rule : rules) {
             if (!stays || !IsChannelMessage(event.status) || !Selects(rule, channel, instruments.Of(id))) continue;

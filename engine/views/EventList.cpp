@@ -18,22 +18,22 @@ bool IsOfKind(int32_t status, int32_t kind) {
         case 4:
             return message == 160 || message == 208 || message == 224;
         case 5:
-            return status == TempoMeta || status == SignatureMeta;
+            return status == MetaType::Tempo || status == MetaType::TimeSignature;
         case 6:
-            return status == SystemExclusive;
+            return status == PseudoEventStatus::SystemExclusive;
         case 7:
-            return status == TextMeta || status == 2 || status == LyricMeta || status == MarkerMeta;
+            return status == MetaType::Text || status == 2 || status == MetaType::Lyric || status == MetaType::Marker;
         case 8:
         case 102:
-            return status == ChordEvent;
+            return status == PseudoEventStatus::Chord;
         case 9:
-            return status == StyleEvent || status == VariationEvent;
+            return status == PseudoEventStatus::Style || status == PseudoEventStatus::Variation;
         case 10:
-            return status == VoiceEvent;
+            return status == PseudoEventStatus::MultiVoice;
         case 101:
-            return status == TextMeta || status == LyricMeta;
+            return status == MetaType::Text || status == MetaType::Lyric;
         case 103:
-            return status == TextMeta || status == LyricMeta || status == ChordEvent;
+            return status == MetaType::Text || status == MetaType::Lyric || status == PseudoEventStatus::Chord;
         default:
             return true;
     }
@@ -45,8 +45,8 @@ bool ListFilter::Takes(int32_t status) const {
     if (IsNoteOff(status) || !IsOfKind(status, kind)) return false;
     if (channel == 0) return true;
     if (IsChannelMessage(status)) return (status & 15) == channel - 1;
-    return isLibrary || status == TempoMeta || status == SystemExclusive || status == TextEvent ||
-           status == GeneratorEvent;
+    return isLibrary || status == MetaType::Tempo || status == PseudoEventStatus::SystemExclusive ||
+           status == PseudoEventStatus::Text || status == PseudoEventStatus::NoteGenerator;
 }
 
 void CEventList::Create(const CMidiSequence& sequence, const ListFilter& filter, int32_t number, int32_t tick,

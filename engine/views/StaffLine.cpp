@@ -19,7 +19,7 @@ Spelling SpellingOf(const StaffSong& song) {
 }
 
 std::string TextOf(const CMidiSequence& sequence, int32_t id) {
-    if (sequence.At(id).status == ChordEvent) return sequence.Value1Text(id);
+    if (sequence.At(id).status == PseudoEventStatus::Chord) return sequence.Value1Text(id);
     std::string text = sequence.Details(id).text;
     if (text.starts_with('/') || text.starts_with('\\')) text.erase(0, 1);
     for (char& letter : text)
@@ -27,7 +27,9 @@ std::string TextOf(const CMidiSequence& sequence, int32_t id) {
     return text;
 }
 
-int32_t KindOf(int32_t status) { return status == LyricMeta ? Lyric : status == TextMeta ? Text : ChordSymbol; }
+int32_t KindOf(int32_t status) {
+    return status == MetaType::Lyric ? Lyric : status == MetaType::Text ? Text : ChordSymbol;
+}
 
 }  // namespace
 

@@ -59,7 +59,7 @@ void StaffRow::AddBarNumber(const StaffLineBar& bar, int32_t x) {
                                            [&](const StaffNote& patch) { return patch.tick <= bar.bar.firstTick; });
     if (next != patches.begin()) sign.text = ProgramName(next[-1].key);
     for (const StaffSong::Event& change : EventsIn(song_.changes, bar.bar)) {
-        int32_t& id = sign.changes[size_t(StyleEvent - change.status)];
+        int32_t& id = sign.changes[size_t(PseudoEventStatus::Style - change.status)];
         if (id < 0) id = change.id;
     }
     Add(sign);

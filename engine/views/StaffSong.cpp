@@ -17,9 +17,10 @@ StaffSong::StaffSong(const CMidiSequence& sequence) {
             notes[size_t(status & 15)].push_back({event.ticks, event.value1 & 127, id});
         } else if ((status & 0xF0) == 192 && IsChannelMessage(status)) {
             patches[size_t(status & 15)].push_back({event.ticks, event.value1, id});
-        } else if (status == LyricMeta || status == TextMeta || status == ChordEvent) {
+        } else if (status == MetaType::Lyric || status == MetaType::Text || status == PseudoEventStatus::Chord) {
             texts.push_back({event.ticks, status, id});
-        } else if (status == StyleEvent || status == VariationEvent || status == VoiceEvent) {
+        } else if (status == PseudoEventStatus::Style || status == PseudoEventStatus::Variation ||
+                   status == PseudoEventStatus::MultiVoice) {
             changes.push_back({event.ticks, status, id});
         }
     }

@@ -1,10 +1,10 @@
 #include "WithEngine.h"
-#include "shared/Channels.h"
-#include "shared/MainWindows.h"
-#include "shared/Settings.h"
-#include "shared/SongsAndStyles.h"
-#include "shared/StyleTracks.h"
-#include "shared/Transport.h"
+#include "shared/files/SongsAndStyles.h"
+#include "shared/music/Channels.h"
+#include "shared/music/StyleTracks.h"
+#include "shared/play/Transport.h"
+#include "shared/program/MainWindows.h"
+#include "shared/program/Settings.h"
 
 using namespace GlobalStuff;
 

@@ -9,7 +9,7 @@
 #include <thread>
 
 #include "Messages.h"
-#include "shared/Files.h"
+#include "shared/files/Files.h"
 
 using GlobalStuff::AskFileToSave;
 using GlobalStuff::ReadFile;

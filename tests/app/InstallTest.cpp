@@ -4,8 +4,8 @@
 #include <QFile>
 #include <QTemporaryDir>
 
-#include "shared/Install.h"
-#include "shared/Program.h"
+#include "shared/files/Install.h"
+#include "shared/program/Program.h"
 
 using namespace GlobalStuff;
 

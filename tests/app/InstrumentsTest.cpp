@@ -4,8 +4,8 @@
 #include <QTemporaryDir>
 
 #include "Messages.h"
-#include "shared/FileDialogs.h"
-#include "shared/Instruments.h"
+#include "shared/files/FileDialogs.h"
+#include "shared/music/Instruments.h"
 
 using namespace GlobalStuff;
 

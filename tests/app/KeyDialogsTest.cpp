@@ -2,11 +2,11 @@
 #include <QTest>
 
 #include "WithEngine.h"
-#include "live/KeyDialogs.h"
 #include "live/Live.h"
-#include "live/Preset.h"
+#include "live/dialogs/KeyDialogs.h"
+#include "live/keys/Preset.h"
 #include "platform/NumberField.h"
-#include "shared/SongsAndStyles.h"
+#include "shared/files/SongsAndStyles.h"
 
 using namespace GlobalStuff;
 

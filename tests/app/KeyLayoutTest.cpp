@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "live/KeyLayout.h"
+#include "live/keys/KeyLayout.h"
 
 TEST(LiveKeys, StandWhereTheFormSays) {
     const struct {

@@ -8,10 +8,10 @@
 
 #include "WithEngine.h"
 #include "live/Live.h"
-#include "shared/Command.h"
-#include "shared/Settings.h"
-#include "shared/SongsAndStyles.h"
-#include "shared/Transport.h"
+#include "shared/files/SongsAndStyles.h"
+#include "shared/play/Transport.h"
+#include "shared/program/Command.h"
+#include "shared/program/Settings.h"
 
 using namespace GlobalStuff;
 

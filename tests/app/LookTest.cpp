@@ -5,10 +5,11 @@
 #include <QPainter>
 #include <QTabWidget>
 
+#include "platform/Forms.h"
 #include "platform/Look.h"
 #include "platform/Picture.h"
-#include "shared/Drawing.h"
-#include "shared/Settings.h"
+#include "shared/program/Drawing.h"
+#include "shared/program/Settings.h"
 
 TEST(Pictures, AreAllBuiltIn) {
     const QDir pictures(":/pictures");
@@ -35,15 +36,15 @@ TEST(Pictures, AreDrawnAtTheScreensResolution) {
 TEST(Forms, TakeAllPlacesFromTheirOwnCorner) {
     QWidget form;
     auto* box = new QGroupBox(&form);
-    Place(box, {100, 50, 200, 100});
+    Place(*box, {100, 50, 200, 100});
     auto* inBox = new QWidget(box);
-    Place(inBox, {110, 70, 20, 20});
+    Place(*inBox, {110, 70, 20, 20});
     auto* tabs = new QTabWidget(&form);
-    Place(tabs, {400, 30, 200, 100});
+    Place(*tabs, {400, 30, 200, 100});
     auto* page = new QWidget;
     tabs->addTab(page, "Mute");
     auto* onPage = new QWidget(page);
-    Place(onPage, {420, 80, 20, 20});
+    Place(*onPage, {420, 80, 20, 20});
     form.show();
     EXPECT_EQ(inBox->mapTo(&form, QPoint()), QPoint(110, 70));
     EXPECT_EQ(onPage->mapTo(&form, QPoint()), QPoint(420, 80));

@@ -1,7 +1,7 @@
 #include "WithEngine.h"
-#include "shared/Command.h"
-#include "shared/MainWindows.h"
-#include "shared/SongsAndStyles.h"
+#include "shared/files/SongsAndStyles.h"
+#include "shared/program/Command.h"
+#include "shared/program/MainWindows.h"
 
 using namespace GlobalStuff;
 
@@ -24,8 +24,7 @@ struct MenuCommands : WithEngine {
     static QString Events(int32_t slot) {
         QStringList events;
         for (int32_t id = 0; (id = Engine(SmfGetNextEventId)(slot, id)) >= 100;) {
-            const QByteArray text = EngineText(
-                [&](char* buffer, int32_t size) { return Engine(SmfGetEventValue1)(slot, &id, buffer, size); });
+            const QByteArray text = TextOf(Engine(SmfGetEventValue1), slot, &id);
             events += QString("%1 %2").arg(Engine(SmfGetEventStatus)(slot, id)).arg(QString(text));
         }
         return events.join(", ");

@@ -1,9 +1,9 @@
 #include <QListWidget>
 
 #include "WithEngine.h"
-#include "shared/Functions.h"
-#include "shared/Instruments.h"
-#include "shared/Keyboard.h"
+#include "pickers/Functions.h"
+#include "shared/music/Instruments.h"
+#include "shared/music/Keyboard.h"
 
 struct Names : WithEngine {};
 

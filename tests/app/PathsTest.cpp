@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "shared/Paths.h"
+#include "shared/files/Paths.h"
 
 using GlobalStuff::FileExtension;
 using GlobalStuff::FileNameCorrectedExtension;

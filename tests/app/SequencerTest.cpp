@@ -7,11 +7,11 @@
 #include "StepTime.h"
 #include "platform/Messages.h"
 #include "sequencer/Sequencer.h"
-#include "shared/Channels.h"
-#include "shared/FileDialogs.h"
-#include "shared/Keyboard.h"
-#include "shared/Settings.h"
-#include "shared/SongsAndStyles.h"
+#include "shared/files/FileDialogs.h"
+#include "shared/files/SongsAndStyles.h"
+#include "shared/music/Channels.h"
+#include "shared/music/Keyboard.h"
+#include "shared/program/Settings.h"
 
 using namespace GlobalStuff;
 

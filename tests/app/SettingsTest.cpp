@@ -1,11 +1,11 @@
 #include "WithEngine.h"
-#include "shared/Files.h"
-#include "shared/Karaoke.h"
-#include "shared/Keyboard.h"
-#include "shared/MainWindows.h"
-#include "shared/Settings.h"
-#include "shared/SongsAndStyles.h"
-#include "shared/Texts.h"
+#include "shared/files/Files.h"
+#include "shared/files/SongsAndStyles.h"
+#include "shared/music/Keyboard.h"
+#include "shared/music/Texts.h"
+#include "shared/program/Karaoke.h"
+#include "shared/program/MainWindows.h"
+#include "shared/program/Settings.h"
 
 using namespace GlobalStuff;
 
@@ -25,7 +25,7 @@ struct Settings : WithEngine {
     }
 
     static QByteArray TextAt(int32_t position) {
-        return EngineText([position](char* text, int32_t size) {
+        return TextOf([position](char* text, int32_t size) {
             int32_t cursor = position;
             return Engine(GetCfgString)(&cursor, text, size);
         });

@@ -16,15 +16,15 @@
 #include "ZephTest.h"
 #include "platform/Controls.h"
 #include "platform/Messages.h"
-#include "shared/Command.h"
-#include "shared/Engine.h"
-#include "shared/Files.h"
-#include "shared/Log.h"
-#include "shared/MainWindows.h"
-#include "shared/Program.h"
-#include "shared/Settings.h"
-#include "shared/SongsAndStyles.h"
-#include "shared/Transport.h"
+#include "shared/engine/Engine.h"
+#include "shared/files/Files.h"
+#include "shared/files/SongsAndStyles.h"
+#include "shared/play/Transport.h"
+#include "shared/program/Command.h"
+#include "shared/program/Log.h"
+#include "shared/program/MainWindows.h"
+#include "shared/program/Program.h"
+#include "shared/program/Settings.h"
 #include "shell/App.h"
 
 using namespace GlobalStuff;
@@ -33,7 +33,7 @@ namespace {
 
 struct TestWindow : MainWindow, OneWindow<TestWindow> {
     static constexpr int32_t Number = 3;
-    TestWindow() : MainWindow(Number, nullptr) {}
+    TestWindow() : MainWindow(Number) {}
     bool AgreesToClose() override { return agrees; }
     void Closing() override { ++closed; }
     void KeyChanged(int32_t key, bool down) override { keys += QString(down ? "+%1 " : "-%1 ").arg(key); }

@@ -1,7 +1,7 @@
 #include "WithEngine.h"
-#include "shared/FileDialogs.h"
-#include "shared/Files.h"
-#include "shared/SongsAndStyles.h"
+#include "shared/files/FileDialogs.h"
+#include "shared/files/Files.h"
+#include "shared/files/SongsAndStyles.h"
 
 using namespace GlobalStuff;
 
@@ -26,9 +26,7 @@ struct SongsAndStyles : WithEngine {
 
     static QByteArray Lyric(int32_t slot) {
         for (int32_t id = 0; (id = Engine(SmfGetNextEventId)(slot, id)) >= 100;)
-            if (Engine(SmfGetEventStatus)(slot, id) == 5)
-                return EngineText(
-                    [&](char* text, int32_t size) { return Engine(SmfGetEventValue1)(slot, &id, text, size); });
+            if (Engine(SmfGetEventStatus)(slot, id) == 5) return TextOf(Engine(SmfGetEventValue1), slot, &id);
         return {};
     }
 
@@ -139,23 +137,23 @@ TEST_F(SongsAndStyles, SaveAsSuggestsAndRemembers) {
     MakeSong(0, "la");
     InitialMidiFolder = fDocuments;
     Boxes.Files = {"one"};
-    ASSERT_TRUE(SaveFileAs(1));
+    ASSERT_TRUE(SaveFileAs(SaveKind::Song));
     EXPECT_EQ(OpenedMidiFile, File("one.mid"));
     ASSERT_TRUE(QDir(Folder.path()).mkdir("songs"));
     Boxes.Files = {File("songs/two.mid")};
-    ASSERT_TRUE(SaveFileAs(1));
+    ASSERT_TRUE(SaveFileAs(SaveKind::Song));
     EXPECT_EQ(Boxes.Take(), "Save a MIDI file: " + File("untitled.mid") + "\nSave a MIDI file: " + File("one.mid"));
     EXPECT_EQ(InitialMidiFolder, File("songs/"));
 
     OpenedSongFile = "/x/Blue.Moon.sng";
     MakeSong(95, "moon");
     Boxes.Files = {"moon"};
-    ASSERT_TRUE(SaveFileAs(3));
+    ASSERT_TRUE(SaveFileAs(SaveKind::Sheet));
     EXPECT_EQ(Boxes.Take(), "Save a MIDI file: " + File("songs/Blue.mid"));
     EXPECT_EQ(OpenedMidiFile, File("songs/two.mid"));
     ASSERT_TRUE(LoadMidiFile(File("songs/moon.mid"), 0));
     EXPECT_EQ(Lyric(0), "moon");
-    EXPECT_FALSE(SaveFileAs(2));  // cancelled
+    EXPECT_FALSE(SaveFileAs(SaveKind::Style));  // cancelled
 }
 
 TEST_F(SongsAndStyles, NewOnesHaveNoFile) {

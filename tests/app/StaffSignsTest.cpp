@@ -2,7 +2,7 @@
 #include <QPainter>
 
 #include "WithEngine.h"
-#include "sequencer/StaffSigns.h"
+#include "sequencer/staff/StaffSigns.h"
 
 namespace {
 

@@ -3,8 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "ZephTest.h"
-#include "shared/Engine.h"
-#include "shared/Transport.h"
+#include "shared/engine/Engine.h"
+#include "shared/play/Transport.h"
 
 /// A fresh engine with a MIDI port each way. Time stands still but for what a stop waits, and for Play.
 struct StepTime : testing::Test {

@@ -1,5 +1,5 @@
 #include "WithEngine.h"
-#include "shared/Texts.h"
+#include "shared/music/Texts.h"
 
 namespace {
 

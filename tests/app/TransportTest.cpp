@@ -2,9 +2,9 @@
 
 #include "StepTime.h"
 #include "platform/Controls.h"
-#include "shared/Command.h"
-#include "shared/Log.h"
-#include "shared/MainWindows.h"
+#include "shared/program/Command.h"
+#include "shared/program/Log.h"
+#include "shared/program/MainWindows.h"
 #include "shell/App.h"
 
 using namespace GlobalStuff;
@@ -20,7 +20,7 @@ struct Transport : StepTime {
 
 /// Writes down what it is told of a song.
 struct View : MainWindow {
-    View() : MainWindow(1, &OpenWindowSequencer) {}
+    View() : MainWindow(WindowId::Sequencer) {}
     ~View() override { CloseForReopening(); }
     void FollowSong(const SongPosition& position) override {
         if (position.newBeat) told += position.time + ' ';

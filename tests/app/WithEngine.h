@@ -8,8 +8,8 @@
 #include "Messages.h"
 #include "ZephTest.h"
 #include "platform/Guarded.h"
-#include "shared/Engine.h"
-#include "shared/Program.h"
+#include "shared/engine/Engine.h"
+#include "shared/program/Program.h"
 
 /// A test with a fresh engine and an empty user data folder of the full arranger. It fails with every handler that
 /// does.

@@ -77,11 +77,11 @@ Messages Build(const Form& form) {
     const auto add = [&](int32_t bar, int32_t status, const CChord& chord, const char* text) {
         return SmfAddEventNoPointer(0, bar * 1920, status, chord.root, chord.type, chord.bass, text);
     };
-    StyleAttach(0, 0, add(0, StyleEvent, {}, "test.sty"));
-    for (int32_t bar = 0; bar < form.bars; ++bar) add(bar, ChordEvent, Form::ChordOf(bar), "");
-    add(0, VariationEvent, {}, "Intro A");
-    add(form.intro + 2, VariationEvent, {}, "Fill In AB");
-    add(form.intro + 4, VariationEvent, {}, "Ending A");
+    StyleAttach(0, 0, add(0, PseudoEventStatus::Style, {}, "test.sty"));
+    for (int32_t bar = 0; bar < form.bars; ++bar) add(bar, PseudoEventStatus::Chord, Form::ChordOf(bar), "");
+    add(0, PseudoEventStatus::Variation, {}, "Intro A");
+    add(form.intro + 2, PseudoEventStatus::Variation, {}, "Fill In AB");
+    add(form.intro + 4, PseudoEventStatus::Variation, {}, "Ending A");
     AccompCreateSequence(0);
 
     Messages messages(form);

@@ -53,12 +53,12 @@ TEST(DeliveredSongs, HaveMelodyWordsChordsAndBand) {
         std::map<int32_t, int32_t> events;  // by status
         for (int32_t id = song.First(); id; id = song.Next(id)) {
             ++events[song.At(id).status];
-            if (song.At(id).status != StyleEvent) continue;
+            if (song.At(id).status != PseudoEventStatus::Style) continue;
             EXPECT_TRUE(exists(content / "Styles" / song.Details(id).text)) << name;
         }
         EXPECT_GT(events[144], 100) << name;
-        EXPECT_GT(events[LyricMeta], 15) << name;
-        EXPECT_GT(events[ChordEvent], 15) << name;
+        EXPECT_GT(events[MetaType::Lyric], 15) << name;
+        EXPECT_GT(events[PseudoEventStatus::Chord], 15) << name;
         EXPECT_GT(events[144 + 9], 100) << name;
         EXPECT_GT(events[144 + 10], 50) << name;
     }
@@ -100,7 +100,7 @@ TEST(DeliveredSongs, BringTheirPictures) {
     int32_t pictures = 0;
     for (int32_t id = song.First(); id; id = song.Next(id)) {
         const std::string& text = song.Details(id).text;
-        if (song.At(id).status != MarkerMeta || !text.starts_with("picture:")) continue;
+        if (song.At(id).status != MetaType::Marker || !text.starts_with("picture:")) continue;
         EXPECT_TRUE(exists(content / "MIDI files" / text.substr(8))) << text;
         ++pictures;
     }
@@ -137,7 +137,7 @@ TEST(DeliveredLoops, BeginWithTheirInstruments) {
     for (int32_t id = library.First(); id; id = library.Next(id)) {
         const CMidiEvent& event = library.At(id);
         const size_t channel = size_t(event.status & 15);
-        if (event.status == MarkerMeta) {
+        if (event.status == MetaType::Marker) {
             start = event.ticks;
             EXPECT_EQ(library.BarStart(library.BarAt(start)), start) << library.Details(id).text;
             ++loops;

@@ -44,7 +44,7 @@ TEST(DeliveredStyles, HaveTheirParts) {
               "Fill In AB", "Fill In BA", "Intro A", "Intro B", "Ending A", "Ending B"}) {
             const int32_t found = style->PartNamed(part);
             ASSERT_GT(found, 0) << name << " " << part;
-            const PartKind kind = style->Part(found).kind;
+            const PartKind::Code kind = style->Part(found).kind;
             const int32_t bars = style->Part(found).bars;
             EXPECT_TRUE(kind == PartKind::Main ? bars == 4 : kind != PartKind::Fill || bars == 1)
                 << name << " " << part;
@@ -170,7 +170,7 @@ TEST(DeliveredStyles, KeepTheBassInOneOctave) {
         std::array<std::set<int32_t>, 12> roots;  // keys on which the bass has the root of a major chord
         ForTracks(*style, [&](int32_t part, int32_t track, const std::set<int32_t>&) {
             const CStyleTrack& settings = style->Part(part).tracks[size_t(track)];
-            const PartKind kind = style->Part(part).kind;
+            const PartKind::Code kind = style->Part(part).kind;
             if (settings.destination != 10 || kind == PartKind::Intro || kind == PartKind::Ending) return;
             for (int32_t root = 0; root < 12; ++root) roots[size_t(root)].insert(settings.Key(36, {root, 0}, 0));
         });

@@ -12,7 +12,7 @@ std::shared_ptr<CStyle> OneBar(TimeSignature signature, int32_t tempo) {
     style->SetSignature(signature, 1920);
     style->SetTempo(tempo);
     const int32_t start = style->BarStart(2);
-    style->Add({.ticks = start, .status = MarkerMeta}, "Main A");
+    style->Add({.ticks = start, .status = MetaType::Marker}, "Main A");
     style->AddNote({.ticks = start, .value1 = 36, .value2 = 100, .status = 153}, start + 100);
     style->Finish();
     style->SetTrack(1, 9, CStyleTrack::Default(9));
@@ -24,12 +24,12 @@ class Accompaniment : public Song {
 protected:
     void Style(int32_t tick, std::shared_ptr<CStyle> style) {
         zephSeq->styles[size_t(slot_)] = std::move(style);
-        StyleAttach(slot_++, 0, Add(tick, StyleEvent, 0, 0, "test.sty"));
+        StyleAttach(slot_++, 0, Add(tick, PseudoEventStatus::Style, 0, 0, "test.sty"));
     }
     static void Chord(int32_t tick, const CChord& chord) {
-        SmfAddEventNoPointer(0, tick, ChordEvent, chord.root, chord.type, chord.bass, "");
+        SmfAddEventNoPointer(0, tick, PseudoEventStatus::Chord, chord.root, chord.type, chord.bass, "");
     }
-    static void Part(int32_t tick, const char* name) { Add(tick, VariationEvent, 0, 0, name); }
+    static void Part(int32_t tick, const char* name) { Add(tick, PseudoEventStatus::Variation, 0, 0, name); }
 
     /// Events of a kind: "bar:beat:tick value", the values of channel messages as they are.
     static std::string Events(int32_t status) {
@@ -61,13 +61,13 @@ TEST_F(Accompaniment, GivesTheSongTheBarsOfItsStyles) {
     Style(3 * 1920, OneBar({6, 8}, 120));
     Style(4 * 1920 + 480, OneBar({4, 4}, 130));
     Generate();
-    EXPECT_EQ(Events(ChordEvent),
+    EXPECT_EQ(Events(PseudoEventStatus::Chord),
               "1:01:0000 C, 1:04:0000 G7, 2:01:0000 C, 3:01:0000 G7, 3:01:0000 C, 4:01:0000 G7, 4:01:0000 C, "
               "5:01:0000 G7, 5:01:0000 C, 5:04:0000 G7, 6:01:0000 C, 6:04:0000 G7, ");
     EXPECT_EQ(Events(144), "2:03:0000 C5, 6:01:0000 D5, ");
     EXPECT_EQ(Events(153), "1:01:0000 C3, 2:01:0000 C3, 3:01:0000 C3, 4:01:0000 C3, 5:01:0000 C3, 6:01:0000 C3, ");
-    EXPECT_EQ(Events(SignatureMeta), "2:01:0000 3, 4:01:0000 6, 5:01:0000 4, ");
-    EXPECT_EQ(Events(TempoMeta), "2:01:0000 110, 4:01:0000 120, 5:02:0000 130, ");
+    EXPECT_EQ(Events(MetaType::TimeSignature), "2:01:0000 3, 4:01:0000 6, 5:01:0000 4, ");
+    EXPECT_EQ(Events(MetaType::Tempo), "2:01:0000 110, 4:01:0000 120, 5:02:0000 130, ");
     EXPECT_EQ(SmfGetTempo(0), 100);
 }
 
@@ -83,8 +83,10 @@ TEST_F(Accompaniment, FitsIntrosAndEndingsWithoutHarm) {
     AddNote("10:1:0000", 60);
     const std::string before = Contents();
     Generate();
-    EXPECT_EQ(Events(VariationEvent), "1:01:0000 Intro A, 3:01:0000 Main A, 6:01:0000 Ending A, 8:01:0000 Main A, ");
-    EXPECT_EQ(Events(ChordEvent), "1:01:0000 C, 3:01:0000 Am, 7:01:0000 G7, ") << "a bar with a chord stays";
+    EXPECT_EQ(Events(PseudoEventStatus::Variation),
+              "1:01:0000 Intro A, 3:01:0000 Main A, 6:01:0000 Ending A, 8:01:0000 Main A, ");
+    EXPECT_EQ(Events(PseudoEventStatus::Chord), "1:01:0000 C, 3:01:0000 Am, 7:01:0000 G7, ")
+        << "a bar with a chord stays";
     EXPECT_EQ(SmfGetLastBar(0), 9);
     const auto drums = [] {
         std::string beats(36, '.');
@@ -98,14 +100,14 @@ TEST_F(Accompaniment, FitsIntrosAndEndingsWithoutHarm) {
     };
     EXPECT_EQ(drums(), "IIIIIIIIAAAAAAAAAAAAEEEE....AAAAAAAA");
 
-    const std::string once = Events(144 + 12) + Events(VariationEvent);
+    const std::string once = Events(144 + 12) + Events(PseudoEventStatus::Variation);
     const int32_t lastTick = SmfGetLastTick(0);
     Generate();
-    EXPECT_EQ(Events(144 + 12) + Events(VariationEvent), once);
+    EXPECT_EQ(Events(144 + 12) + Events(PseudoEventStatus::Variation), once);
     EXPECT_EQ(SmfGetLastTick(0), lastTick);
     Chord(1920, gSeven);  // in the intro's second bar
     Generate();
-    EXPECT_EQ(Events(ChordEvent), "1:01:0000 C, 2:01:0000 G7, 3:01:0000 Am, 7:01:0000 G7, ");
+    EXPECT_EQ(Events(PseudoEventStatus::Chord), "1:01:0000 C, 2:01:0000 G7, 3:01:0000 Am, 7:01:0000 G7, ");
 
     for (const char* step : {"Generate", "Add Chord", "Generate", "Generate"}) {
         EXPECT_EQ(Undo(), step);
@@ -122,19 +124,19 @@ TEST_F(Accompaniment, FitsAtOnceWhatANoteIsHeldInto) {
     const int32_t held = AddNote("1:2:0", 60);
     SmfSetEventLength(0, held, "8");  // into the ending's second bar, and with the new bar only into its first
     Generate();
-    const std::string once = Events(VariationEvent);
+    const std::string once = Events(PseudoEventStatus::Variation);
     EXPECT_EQ(once, "1:01:0000 Intro A, 3:01:0000 Ending A, 4:01:0000 Main A, ");
     Generate();
-    EXPECT_EQ(Events(VariationEvent), once);
+    EXPECT_EQ(Events(PseudoEventStatus::Variation), once);
 }
 
 TEST_F(Accompaniment, LeavesSongsWithoutStylesAlone) {
-    Add(0, StyleEvent, 0, 0, "missing.sty");
+    Add(0, PseudoEventStatus::Style, 0, 0, "missing.sty");
     Chord(0, cMajor);
     Part(0, "Intro A");
     Part(3840, "Main A");
     Add(0, 192 + 12, 5);
-    Add(3840, TempoMeta, 90);
+    Add(3840, MetaType::Tempo, 90);
     const std::string before = Contents();
     Generate();
     EXPECT_EQ(Contents(), before);
@@ -143,24 +145,24 @@ TEST_F(Accompaniment, LeavesSongsWithoutStylesAlone) {
 /// What the song player makes of a sheet.
 TEST_F(Accompaniment, FollowsTheDirectivesOfTheSongPlayer) {
     SmfSetTempo(0, 100);
-    Add(0, DirectiveEvent, 0, 0, "crv");
+    Add(0, PseudoEventStatus::Directive, 0, 0, "crv");
     Style(0, TestStyle(140));
     Part(0, "Main A");
     Chord(0, cMajor);
-    Add(0, DirectiveEvent, 0, 0, "s5");
-    Add(1920, DirectiveEvent, 0, 0, "T2");
-    Add(1920, DirectiveEvent, 0, 0, "d");
-    Add(1920, PositionEvent);
-    Add(3840, DirectiveEvent, 0, 0, "t");
-    Add(3840, DirectiveEvent, 0, 0, "D");
-    Add(3840, DirectiveEvent, 0, 0, "b");
-    Add(3840, DirectiveEvent, 0, 0, "s");
+    Add(0, PseudoEventStatus::Directive, 0, 0, "s5");
+    Add(1920, PseudoEventStatus::Directive, 0, 0, "T2");
+    Add(1920, PseudoEventStatus::Directive, 0, 0, "d");
+    Add(1920, PseudoEventStatus::TextPosition);
+    Add(3840, PseudoEventStatus::Directive, 0, 0, "t");
+    Add(3840, PseudoEventStatus::Directive, 0, 0, "D");
+    Add(3840, PseudoEventStatus::Directive, 0, 0, "b");
+    Add(3840, PseudoEventStatus::Directive, 0, 0, "s");
     Chord(3840, aMinor);
-    Add(5760, PositionEvent);
+    Add(5760, PseudoEventStatus::TextPosition);
     AccompCreateSequence(0);
     ExpectSound(*zephSeq->songs[0]);
     EXPECT_EQ(SmfGetTempo(0), 100);
-    EXPECT_EQ(Events(TempoMeta), "2:01:0000 120, 3:01:0000 110, ");
+    EXPECT_EQ(Events(MetaType::Tempo), "2:01:0000 120, 3:01:0000 110, ");
     EXPECT_EQ(Events(144 + 4), "1:01:0000 C5, 1:01:0000 E5, 1:01:0000 G5, 2:01:0000 C5, 2:01:0000 E5, 2:01:0000 G5, ");
     EXPECT_EQ(Events(192 + 4), "1:01:0000 048-String Ensemble 1, ");
     EXPECT_EQ(Events(144 + 10), "1:01:0000 C3, 2:01:0000 C3, ");

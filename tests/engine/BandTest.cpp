@@ -297,7 +297,7 @@ TEST_F(Band, RecordsTheFirstChordAsItIsPlayed) {
     const CMidiSequence& song = *zephSeq->songs[12];
     std::string start;
     for (int32_t id = song.First(); id && song.At(id).ticks == 0; id = song.Next(id)) {
-        if (song.At(id).status == VariationEvent) start += song.Value1Text(id);
+        if (song.At(id).status == PseudoEventStatus::Variation) start += song.Value1Text(id);
         if (song.At(id).status == 0x92) start += " " + std::to_string(song.At(id).value1);
     }
     EXPECT_EQ(start, "Main B 36 40 43");

@@ -123,8 +123,8 @@ TEST_F(Edits, BarsStayBarsWhenOthersGoOrCome) {
 TEST_F(Edits, BarsKeepTheirPlaceBehindADeletedShortOne) {
     CMidiSequence song;
     for (const int32_t tick : {2400, 3000})
-        song.Add({.ticks = tick, .value1 = 4, .value2 = 4, .status = SignatureMeta});
-    const int32_t id = song.Add({.ticks = 3000 + 2 * 1920, .status = LyricMeta});
+        song.Add({.ticks = tick, .value1 = 4, .value2 = 4, .status = MetaType::TimeSignature});
+    const int32_t id = song.Add({.ticks = 3000 + 2 * 1920, .status = MetaType::Lyric});
     ASSERT_EQ(song.TimeText(song.At(id).ticks), "6:01:0000");
     DeleteBars(song, {3, 4});
     EXPECT_EQ(song.TimeText(song.At(id).ticks), "4:01:0000");

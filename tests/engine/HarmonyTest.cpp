@@ -11,7 +11,7 @@ struct Harmony : Song {
         SetVoiceChannel(20, 0, 2, 0, 56, -1, -1, 90, -1, -1, -1, -1, 12);
         SetVoiceChannel(20, 1, 4, -1, 48, 1, -1, -1, -1, -1, -1, -1, 3);
         SetVoiceChannel(21, 0, 5, 0, 1, -1, -1, -1, -1, -1, -1, -1, 0);
-        SmfAddEventNoPointer(0, 1920, ChordEvent, 0, 0, -1, "");
+        SmfAddEventNoPointer(0, 1920, PseudoEventStatus::Chord, 0, 0, -1, "");
         AddNote("1:1:0000", 72);
         AddNote("2:1:0000", 67);
         AddNote("2:2:0000", 64);
@@ -47,9 +47,9 @@ struct Harmony : Song {
 }  // namespace
 
 TEST_F(Harmony, FollowsMultiVoicesAndChords) {
-    Add(1920, VoiceEvent, 20);
-    SmfAddEventNoPointer(0, 3840, ChordEvent, 7, 19, -1, "");  // behind the note at its tick
-    Add(5760, VoiceEvent, 21);
+    Add(1920, PseudoEventStatus::MultiVoice, 20);
+    SmfAddEventNoPointer(0, 3840, PseudoEventStatus::Chord, 7, 19, -1, "");  // behind the note at its tick
+    Add(5760, PseudoEventStatus::MultiVoice, 21);
     Add(1950, 176, 64, 127);
     Add(5800, 176, 64, 0);
     Generate();
@@ -76,7 +76,7 @@ TEST_F(Harmony, FollowsMultiVoicesAndChords) {
 TEST_F(Harmony, LeavesSongsWithoutMultiVoicesAlone) {
     AddNote("1:1:0000", 48);
     Add(0, 176, 7, 90);
-    Add(0, VoiceEvent, -1);
+    Add(0, PseudoEventStatus::MultiVoice, -1);
     const std::string before = Contents();
     Generate();
     EXPECT_EQ(Contents(), before);

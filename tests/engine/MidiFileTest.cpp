@@ -108,10 +108,11 @@ TEST(MidiFile, KeepsASongWhole) {
             {.ticks = tick += 100, .value1 = value1, .value2 = value2, .value3 = value3, .status = int16_t(status)},
             text);
     };
-    for (int32_t channel = 0; channel < 16; channel += 3)
-        song.AddNote(
-            {.ticks = tick += 100, .value1 = 60 + channel, .value2 = 1 + channel, .status = int16_t(144 + channel)},
-            tick + 50);
+    for (int32_t channel = 0; channel < 16; channel += 3) {
+        tick += 100;
+        song.AddNote({.ticks = tick, .value1 = 60 + channel, .value2 = 1 + channel, .status = int16_t(144 + channel)},
+                     tick + 50);
+    }
     for (const int32_t kind : {160, 176, 224}) add(kind + 9, 127, 3, 0, "");
     for (const int32_t kind : {192, 208}) add(kind + 15, 99, 0, 0, "");
     for (const int32_t kind : {1, 2, 3, 4, 5, 6, 7, 31}) add(kind, 0, 0, 0, "F\xFCr dich, \xC3\xBC");
@@ -150,7 +151,7 @@ TEST(MidiFile, KeepsExactTemposUntilTheyChange) {
     ASSERT_TRUE(song.ReadFile(File(0, 96, {Track("00 FF 51 03 07 A3 14 60 FF 51 03 07 A3 14")})));
     const Bytes exact = song.WriteFile({});
     const int32_t id = song.First();
-    for (const int32_t tempo : {121, 120}) song.Change(id, {.value1 = tempo, .status = TempoMeta});
+    for (const int32_t tempo : {121, 120}) song.Change(id, {.value1 = tempo, .status = MetaType::Tempo});
     const Bytes changed = song.WriteFile({});
     EXPECT_EQ(exact, File(0, 96,
                           {Track("00 FF 58 04 04 02 18 08 00 FF 51 03 07 A3 14 00 FF 03 00"
@@ -232,7 +233,7 @@ TEST(MidiFile, CountsFilmFramesAndOddDivisions) {
 
 TEST(MidiFile, RefusesWhatIsNone) {
     CMidiSequence song;
-    song.Add({.ticks = 5, .status = LyricMeta}, "la");
+    song.Add({.ticks = 5, .status = MetaType::Lyric}, "la");
     const std::string before = Contents(song);
     const Bytes file = File(1, 96, {Track("00 90 3C 64")});
     const std::vector<std::string> many(100, Track("00 90 3C 64"));

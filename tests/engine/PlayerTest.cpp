@@ -69,7 +69,7 @@ TEST_F(Playing, IsExactInEveryTempo) {
     Note(0, 240, 60);
     Note(480, 485, 61);
     Note(960, 960, 62);
-    Event(480, TempoMeta, 60);
+    Event(480, MetaType::Tempo, 60);
     const struct {
         int32_t tempo, half;
         const char* heard;
@@ -133,7 +133,7 @@ TEST_F(Playing, EveryPassSoundsTheSame) {
     Event(3840, 0xC0, 7);
     Event(3840, 0xB0, 7, 90);
     Event(3840, 0xE0, 0, 80);
-    Event(3840, TempoMeta, 240);
+    Event(3840, MetaType::Tempo, 240);
     MidiPortSendShort(0xB0, 7, 100);
     TakeSent();
     Play(2, 3, 1);
@@ -208,7 +208,7 @@ TEST_F(Playing, BeginsInTheStateOfTheSongAtThatBar) {
     Event(0, 0xC0, 5);
     Event(960, 0xB0, 0, 2);  // for a later instrument
     Event(0, 0xC1, 9);       // no notes there
-    Event(1920, TempoMeta, 60);
+    Event(1920, MetaType::Tempo, 60);
     Note(3840, 4320, 60);
     for (const auto& [controller, value] : {std::pair{64, 127}, {7, 30}, {0, 2}})
         MidiPortSendShort(0xB0, controller, value);

@@ -141,7 +141,7 @@ TEST_F(Notation, EveryBarIsFullWhateverWasPlayed) {
         }
         if (round % 3 == 0) {  // as in a file, where it can cut a bar short
             const int32_t tick = Sequence().BarTicks(0) + upTo(span / 2);
-            Sequence().Add({.ticks = tick, .value1 = 3 + upTo(1), .value2 = 4, .status = SignatureMeta});
+            Sequence().Add({.ticks = tick, .value1 = 3 + upTo(1), .value2 = 4, .status = MetaType::TimeSignature});
         }
         const StaffGrid grid{3 << upTo(3), 3 << upTo(3)};
         std::vector<StaffNote> notes;

@@ -40,12 +40,12 @@ struct StyleEdits : testing::Test {
              id = style.Next(id)) {
             const CMidiEvent& event = style.At(id);
             const BarPosition place = style.Position(event.ticks), first = style.Position(style.FirstTick(part));
-            if (IsNoteOff(event.status) || event.status == MarkerMeta) continue;
+            if (IsNoteOff(event.status) || event.status == MetaType::Marker) continue;
             text += std::to_string(place.bar - first.bar + 1) + "." + std::to_string(place.beat) + " ";
             if ((event.status & 0xF0) == 176)
                 text += "c" + std::to_string(event.value1) + "=" + std::to_string(event.value2);
             if ((event.status & 0xF0) == 192) text += "p" + std::to_string(event.value1);
-            if (event.status == TempoMeta) text += "t" + std::to_string(event.value1);
+            if (event.status == MetaType::Tempo) text += "t" + std::to_string(event.value1);
             if (IsNoteOn(event.status)) text += std::to_string(event.value1);
             text += ", ";
         }
@@ -250,7 +250,7 @@ TEST_F(StyleEdits, GiveATrackToTheEventEditorsAndTakeItBack) {
     AddPart("Main B", 1);
     CStyle& style = Style();
     style.SetTrack(part, 12, CStyleTrack::ForDestination(14));
-    style.Add({.ticks = style.FirstTick(part) + 480, .value1 = 99, .status = TempoMeta});
+    style.Add({.ticks = style.FirstTick(part) + 480, .value1 = 99, .status = MetaType::Tempo});
     const std::string before = Events(part);
     EXPECT_EQ(StyleExtractTrack(0, part, 12, "Staff"), 2);
     EXPECT_EQ(UndoName(), "Staff Edit (Variation Main A, Track 13)");
@@ -376,7 +376,8 @@ TEST_F(StyleEdits, LoadStylesIntoTheirSlots) {
 
     SmfInit(0);
     CMidiSequence& song = *zephSeq->Edit(0);
-    const int32_t event = song.Add({.status = StyleEvent}, "Test.sty"), other = song.Add({.status = StyleEvent});
+    const int32_t event = song.Add({.status = PseudoEventStatus::Style}, "Test.sty"),
+                  other = song.Add({.status = PseudoEventStatus::Style});
     const auto load = [&](int32_t slot, int32_t size, int32_t eventId = -1) {
         StyleLoad(&slot, file.data(), size, eventId < 0 ? -1 : 0, eventId, "Test.sty");
         return slot;

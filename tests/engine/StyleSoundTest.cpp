@@ -31,7 +31,7 @@ struct StyleSounds : testing::Test {
                           }};
 
     StyleSounds() {
-        style.Add({.ticks = bar, .status = MarkerMeta}, "Main A");
+        style.Add({.ticks = bar, .status = MetaType::Marker}, "Main A");
         style.Finish();
         style.SetBars(1, 2, false, false);
     }

@@ -147,8 +147,8 @@ TEST_F(Tweaker, ConvertsNotesAndControllers) {
 TEST_F(Tweaker, RemovesFilteredMessagesAlsoFromStyles) {
     zephSeq->PutStyle(10, TestStyle());
     CMidiSequence& style = *zephSeq->styles[10];
-    style.Add({.ticks = 0, .status = SystemExclusive}, "F0 43 10 4C F7 ");
-    style.Add({.ticks = 0, .status = SystemExclusive}, "F0 41 10 F7 ");
+    style.Add({.ticks = 0, .status = PseudoEventStatus::SystemExclusive}, "F0 43 10 4C F7 ");
+    style.Add({.ticks = 0, .status = PseudoEventStatus::SystemExclusive}, "F0 41 10 F7 ");
     SmfSavePrepare(110, "");
     style.SetChanged(false);
     TweakerSetSysexFilter(0, "f043");

@@ -6,8 +6,8 @@
 #include <QPainter>
 
 #include "platform/Look.h"
-#include "sequencer/StaffSigns.h"
-#include "shared/Engine.h"
+#include "sequencer/staff/StaffSigns.h"
+#include "shared/engine/Engine.h"
 #include "shell/App.h"
 
 namespace {

@@ -1,0 +1,48 @@
+#include "live/keys/KeyAction.h"
+
+#include "shared/engine/Engine.h"
+#include "shared/music/Texts.h"
+
+KeyAction ReadKeyAction(int32_t key) {
+    KeyAction action{.SelectedKey = key};
+    char midiDown[512] = "", midiUp[512] = "", label[512] = "", name[512] = "", help[1024] = "";
+    int32_t preset = 0;
+    Engine(LiveGetKeyAction)(key, &action.type1, &action.func, &action.voice, &action.note, &action.chordNote,
+                             &action.chordType, &action.chordBass, midiDown, sizeof midiDown, midiUp, sizeof midiUp,
+                             &preset, &action.menu, &action.autoReturn, label, sizeof label, name, sizeof name, help,
+                             sizeof help, &action.paste);
+    action.KeyLabel = GlobalStuff::Decode(label);
+    action.KeyDescription = GlobalStuff::Decode(help);
+    action.MidiDataDown = midiDown;
+    action.MidiDataUp = midiUp;
+    return action;
+}
+
+void StoreKeyAction(const KeyAction& action) {
+    Engine(LiveSetKeyAction)(action.SelectedKey, action.type1, action.func, action.voice, action.note, action.chordNote,
+                             action.chordType, action.chordBass, action.MidiDataDown, action.MidiDataUp, 0,
+                             action.autoReturn, action.KeyLabel.toUtf8(), action.KeyDescription.toUtf8());
+}
+
+QString HelpTagOf(const KeyAction& action) {
+    if (action.KeyLabel.isEmpty() && action.type1 == 1) return HelpTagOf({});
+    const bool described = !action.KeyDescription.trimmed().isEmpty();
+    switch (action.type1) {
+        case 1:
+            return action.KeyDescription;
+        case 2:
+            return "Multivoice";
+        case 3:
+            return "Chord";
+        case 4:
+            return "Note";
+        case 5:
+            return described ? action.KeyDescription : "MIDI messages";
+        case 6:
+            return described ? action.KeyDescription : "Preset";
+        case 7:
+            return described ? action.KeyDescription : "Submenu";
+        default:
+            return "Right click to assign an action to a key.";
+    }
+}

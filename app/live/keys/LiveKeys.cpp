@@ -1,0 +1,92 @@
+#include "live/keys/LiveKeys.h"
+
+#include <QFileInfo>
+
+#include "live/keys/KeyAction.h"
+#include "live/keys/Preset.h"
+#include "platform/Guarded.h"
+#include "shared/engine/Engine.h"
+#include "shared/files/Files.h"
+#include "shared/files/Paths.h"
+#include "shared/files/SongsAndStyles.h"
+#include "shared/files/Unsaved.h"
+#include "shared/music/Channels.h"
+#include "shared/play/Transport.h"
+
+namespace {
+
+/// 127 for a code that no key has.
+int32_t KeyOfCode(int32_t code) {
+    for (int32_t key = 0; key < 78; ++key)
+        if (Engine(GetKeyCode)(key) == code) return key;
+    return 127;
+}
+
+void PlaySong(const QString& file) {
+    using namespace GlobalStuff;
+    StopPlayingAndWait();
+    if (!LoadMidiFile(file, 0)) return;
+    InitialMidiFolder = FolderPath(file);
+    OpenedMidiFile = file;
+    LoadSequenceStyles(CurrentSeqId);
+    SequencerSetBar(1);
+    SequencerSendChannels();
+    Engine(SmfPlay)(CurrentSeqId, 0, 0, 0, 0, 0, 0);
+    SequencerPlay.Enabled = true;
+}
+
+}  // namespace
+
+void LiveKeys::ProcessKey(int32_t source, int32_t key, int32_t release) {
+    Guarded("Live.ProcessKey", [&] {
+        if (release) {
+            Engine(LiveDoKeyAction)(source, key, 1, &GlobalStuff::liveFileType, nullptr, 0, nullptr, 0, nullptr);
+            return;
+        }
+        const KeyAction action = ReadKeyAction(source == 2 ? KeyOfCode(key) : key);
+        const bool exit = action.type1 == 1 && action.func == 57;
+        if (keepMenu_ > 0 && (action.type1 == 7 || exit || autoReturn_)) return;
+        if (action.type1 == 6) return PressPreset(source, key, action.SelectedKey);
+        if (!Press(source, key)) return;
+        autoReturn_ = action.type1 == 7 && action.autoReturn == 1;
+        emit LabelsChanged();
+    });
+}
+
+bool LiveKeys::Press(int32_t source, int32_t key) {
+    char file[4096] = "";
+    uint8_t saveInfo[4000];
+    int32_t saveInfoLength = 0;
+    return Engine(LiveDoKeyAction)(source, key, 0, &GlobalStuff::liveFileType, file, sizeof file, saveInfo,
+                                   sizeof saveInfo, &saveInfoLength) == 1;
+}
+
+void LiveKeys::PressPreset(int32_t source, int32_t key, int32_t number) {
+    if (choice_.IsOpening()) return;
+    const CPreset preset = ReadPreset(number);
+    if (preset.FilePath.isEmpty()) {
+        Press(source, key);
+        autoReturn_ = false;
+        return emit LabelsChanged();
+    }
+    choice_.Make("Live.ProcessKey", preset.FileType == 0, [this, source, key, number, preset] {
+        const KeyAction action = ReadKeyAction(number);
+        if (action.type1 != 6 || ReadPreset(number).FilePath != preset.FilePath) return;  // another menu has come
+        OpenPreset(source, key, preset.FileType, preset.FilePath);
+    });
+}
+
+void LiveKeys::OpenPreset(int32_t source, int32_t key, int32_t type, const QString& file) {
+    using namespace GlobalStuff;
+    const bool style = type == 0;
+    if (!QFileInfo(file).isFile()) return TellNotLoaded(style ? "style" : "MIDI file", file, "It doesn't exist.");
+    if (!(style ? MayReplaceStyle() : MayReplaceSong())) return;
+    Press(source, key);
+    autoReturn_ = false;
+    if (style)
+        UseStyle(file);
+    else
+        PlaySong(file);
+    emit LabelsChanged();
+    emit FileOpened();
+}

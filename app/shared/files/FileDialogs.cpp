@@ -1,0 +1,124 @@
+#include "shared/files/FileDialogs.h"
+
+#include <QFileInfo>
+#include <QStandardPaths>
+#include <algorithm>
+
+#include "platform/Guarded.h"
+#include "platform/Messages.h"
+#include "shared/engine/Engine.h"
+#include "shared/files/Files.h"
+#include "shared/files/Paths.h"
+#include "shared/files/SongsAndStyles.h"
+#include "shared/music/Channels.h"
+#include "shared/music/Instruments.h"
+#include "shared/play/Transport.h"
+#include "shared/program/MainWindows.h"
+
+namespace {
+
+/// Asks for a style and loads it into a live slot.
+bool OpenLiveStyle(int32_t slot) {
+    const QString file =
+        GlobalStuff::AskFileToOpen("Select a style file", FileTypes::StyleFiles, GlobalStuff::InitialStyleFolder);
+    if (file.isEmpty()) return false;
+    GlobalStuff::InitialStyleFolder = GlobalStuff::FolderPath(file);
+    return GlobalStuff::UseStyle(file, slot);
+}
+
+/// Suggests the open file or, without one, a new name in the folder used last. Remembers the folder chosen.
+QString AskWhereToSave(const QString& title, const FileType& type, const QString& openFile, const QString& newName,
+                       QString& folder) {
+    const bool isOpen = !openFile.isEmpty();
+    QString file = GlobalStuff::AskFileToSave(title, type, isOpen ? GlobalStuff::FolderPath(openFile) : folder,
+                                              isOpen ? QFileInfo(openFile).fileName() : newName);
+    if (!file.isEmpty()) folder = GlobalStuff::FolderPath(file);
+    return file;
+}
+
+bool SaveSong() {
+    const QString file = AskWhereToSave("Save a MIDI file", FileTypes::MidifilesAndStyles, GlobalStuff::OpenedMidiFile,
+                                        "untitled.mid", GlobalStuff::InitialMidiFolder);
+    if (file.isEmpty() || !GlobalStuff::SaveMidiFile(file, GlobalStuff::CurrentSeqId)) return false;
+    if (!GlobalStuff::bEditStyleTrack) GlobalStuff::OpenedMidiFile = file;
+    GlobalStuff::DisplaySequencerWindow();
+    return true;
+}
+
+bool SaveStyle() {
+    const QString file = AskWhereToSave("Save a Style file", FileTypes::StyleFiles, GlobalStuff::OpenedStyleFile,
+                                        "untitled.sty", GlobalStuff::InitialStyleFolder);
+    if (file.isEmpty() || !GlobalStuff::SaveStyleFile(file, GlobalStuff::CurrentStyleId)) return false;
+    GlobalStuff::OpenedStyleFile = file;
+    GlobalStuff::DisplayStyle();
+    return true;
+}
+
+bool ExportSong() {
+    const QString song = QFileInfo(GlobalStuff::OpenedSongFile).baseName();
+    const QString file = AskWhereToSave("Save a MIDI file", FileTypes::MidifilesAndStyles, QString(),
+                                        (song.isEmpty() ? "untitled" : song) + ".mid", GlobalStuff::InitialMidiFolder);
+    return !file.isEmpty() && GlobalStuff::SaveMidiFile(file, SequenceSlot::SongPlayer);
+}
+
+}  // namespace
+
+bool GlobalStuff::OpenMidiFile() {
+    return Guarded("Global.OpenMidiFile", [&] {
+        const QString file = AskFileToOpen("Select a MIDI file", FileTypes::MidifilesAndStyles, InitialMidiFolder);
+        if (!file.isEmpty()) InitialMidiFolder = FolderPath(file);
+        const bool opened = LoadMidiFile(file, CurrentSeqId);
+        if (opened) {
+            OpenedMidiFile = file;
+            LoadSequenceStyles(CurrentSeqId);
+            UnmuteAll();
+        }
+        MainWindow::ForEach("Global.OpenMidiFile", [](MainWindow& window) { window.GoToStart(); });
+        SequencerSetBar(1);
+        SequencerSendChannels();
+        DisplaySequencerWindow();  // last: the strips work on the bar that they show
+        return opened;
+    });
+}
+
+bool GlobalStuff::OpenStyleFile() {
+    return Guarded("Global.OpenStyleFile", [&] {
+        const bool opened = OpenLiveStyle(0);
+        if (opened) UnmuteAll();
+        return opened;
+    });
+}
+
+bool GlobalStuff::OpenStyle() {
+    return Guarded("Global.OpenStyle", [&] {
+        const bool opened = OpenLiveStyle(StyleSlot::IdleLive);
+        if (opened && CurrentWindow != WindowId::StyleEditor) UnmuteAll();
+        return opened;
+    });
+}
+
+QString GlobalStuff::PickStyleName() {
+    PickedStyle = AskFileToOpen("Select a Style file", FileTypes::StyleFiles, InitialStyleFolder);
+    if (!PickedStyle.isEmpty()) InitialStyleFolder = FolderPath(PickedStyle);
+    return PickedStyle;
+}
+
+bool GlobalStuff::OpenIns() {
+    const QString file = AskFileToOpen("Select an instrument definition file", FileTypes::InsFiles,
+                                       QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation));
+    std::vector<CBank> banks = InsBank;
+    std::vector<CPatch> patches = InsPatches;
+    if (file.isEmpty() || !LoadIns(file)) return false;
+    if (!std::all_of(InsBank.begin(), InsBank.end(), [](const CBank& bank) { return bank.Deleted; })) return true;
+    InsBank = std::move(banks);
+    InsPatches = std::move(patches);
+    Tell("No patch names found in " + file);
+    return false;
+}
+
+bool GlobalStuff::SaveFileAs(SaveKind kind) {
+    return Guarded("Global.SaveFileAs", [&] {
+        StopPlayingAndWait();
+        return kind == SaveKind::Song ? SaveSong() : kind == SaveKind::Style ? SaveStyle() : ExportSong();
+    });
+}

@@ -1,0 +1,97 @@
+#include "shared/files/Files.h"
+
+#include <QFileDialog>
+#include <QFileIconProvider>
+#include <QFileInfo>
+#include <QSaveFile>
+#include <limits>
+
+#include "platform/Messages.h"
+#include "platform/WindowOrder.h"
+#include "shared/files/Paths.h"
+#include "shared/program/Program.h"
+
+namespace {
+
+/// Tells folders from files and no more: looking up what each file is would hold up the program in a large folder.
+class PlainIcons final : public QFileIconProvider {
+public:
+    QIcon icon(const QFileInfo& entry) const override { return QFileIconProvider::icon(entry.isDir() ? Folder : File); }
+    QString type(const QFileInfo& entry) const override { return entry.suffix(); }
+};
+
+/// folder: empty or gone, the dialog begins in the user data folder.
+QString Run(QFileDialog& dialog, const FileType& type, const QString& folder) {
+    dialog.setDirectory(QFileInfo(folder).isDir() ? folder : GlobalStuff::fDocuments);
+    dialog.setNameFilter(type.Filter());
+    dialog.setOption(QFileDialog::HideNameFilterDetails);
+    static auto* const icons = new PlainIcons;  // the dialogs need it to their very end
+    dialog.setIconProvider(icons);
+    dialog.setViewMode(QFileDialog::List);  // the columns of the other one are too narrow for what they say
+    const bool chosen = dialog.exec() == QDialog::Accepted;
+    if (auto* window = qobject_cast<OrderedWindow*>(dialog.parentWidget())) WindowOrder::Show(window);
+    return chosen ? dialog.selectedFiles().value(0) : QString();
+}
+
+}  // namespace
+
+QString GlobalStuff::AskFileToOpen(const QString& title, const FileType& type, const QString& folder) {
+    QFileDialog dialog(BoxOwner(), title);
+    dialog.setFileMode(QFileDialog::ExistingFile);
+    return Run(dialog, type, folder);
+}
+
+QString GlobalStuff::AskFileToSave(const QString& title, const FileType& type, const QString& folder,
+                                   const QString& name) {
+    QFileDialog dialog(BoxOwner(), title);
+    dialog.setAcceptMode(QFileDialog::AcceptSave);
+    dialog.setDefaultSuffix(type.Extensions.first());
+    dialog.selectFile(name);
+    const QString chosen = Run(dialog, type, folder);
+    if (chosen.isEmpty()) return {};
+
+    // The dialog has asked about the file that was chosen, not about this one.
+    QString corrected = FileNameCorrectedExtension(chosen, '.' + type.Extensions.first());
+    if (corrected == chosen || !QFileInfo::exists(corrected)) return corrected;
+    return Ask(corrected + " already exists. Do you want to replace it?", title) ? corrected : QString();
+}
+
+std::optional<QByteArray> GlobalStuff::ReadFile(const QString& kind, const QString& path) {
+    QFile file(path);
+    QString reason;
+    if (QFileInfo(path).exists() && !QFileInfo(path).isFile()) {
+        reason = "It isn't a file.";
+    } else if (!file.open(QIODevice::ReadOnly)) {
+        reason = file.errorString();
+    } else if (file.size() > std::numeric_limits<int32_t>::max()) {
+        reason = "It is too large.";
+    } else {
+        const QByteArray data = file.readAll();
+        if (file.error() == QFileDevice::NoError) return data;
+        reason = file.errorString();
+    }
+    TellNotLoaded(kind, path, reason);
+    return std::nullopt;
+}
+
+bool GlobalStuff::WriteFile(const QString& kind, const QString& path, const QByteArray& data) {
+    QSaveFile file(path);
+    QString reason;
+    if (file.open(QIODevice::WriteOnly | QIODevice::Unbuffered)) {
+        // A disk that fills up first takes a part, and only the next attempt tells why. The commit forgets it.
+        for (qint64 done = 0; done < data.size() && file.error() == QFileDevice::NoError;)
+            done += file.write(data.constData() + done, data.size() - done);
+        if (file.error() != QFileDevice::NoError) reason = file.errorString();
+        if (file.commit()) return true;
+    }
+    TellNotSaved(kind, path, reason.isEmpty() ? file.errorString() : reason);
+    return false;
+}
+
+void GlobalStuff::TellNotLoaded(const QString& kind, const QString& path, const QString& reason) {
+    Tell("Unable to load " + kind + ' ' + path + "\n\n" + reason);
+}
+
+void GlobalStuff::TellNotSaved(const QString& kind, const QString& path, const QString& reason) {
+    Tell("Unable to save " + kind + ' ' + path + "\n\n" + reason);
+}

@@ -1,0 +1,58 @@
+#include "shared/files/Install.h"
+
+#include <QDir>
+#include <QFile>
+
+#include "platform/Guarded.h"
+#include "shared/program/Log.h"
+#include "shared/program/Program.h"
+
+using namespace GlobalStuff;
+
+namespace {
+
+/// What an edition brings along besides its configuration.
+struct Delivery {
+    QStringList Files;    // into the user data folder itself
+    QStringList Folders;  // into a folder of the same name there, with all that they hold
+};
+
+Delivery DeliveryOf(int32_t edition) {
+    switch (edition) {
+        case 1:
+            return {{InsFileName, "gm.ins", "xg.ins"}, {"Styles", "MIDI files", "Songs"}};
+        case 2:
+            return {{InsFileName, "midiloops.mid"}, {}};
+        case 3:
+            return {{}, {"MIDI files"}};
+        default:
+            return {{}, {"Styles", "Songs"}};
+    }
+}
+
+void Copy(const QString& from, const QString& to) {
+    if (QFile::exists(to)) return;
+    QFile file(from);
+    if (!file.copy(to)) {
+        LogLine(1, ("Unable to install " + to + ": " + file.errorString()).toUtf8());
+        return;
+    }
+    QFile::setPermissions(to, file.permissions() | QFile::WriteOwner);  // an installation may be read-only
+}
+
+}  // namespace
+
+void GlobalStuff::FirstSessionInstall() {
+    if (QFile::exists(fDocuments + CfgFileName)) return;
+    Guarded("Global.FirstSessionInstall", [] {
+        const Delivery delivery = DeliveryOf(ProductCode);
+        QDir().mkpath(fDocuments);
+        for (const QString& file : delivery.Files) Copy(fStartFolder + "Files/" + file, fDocuments + file);
+        for (const QString& folder : delivery.Folders) {
+            QDir(fDocuments).mkdir(folder);
+            for (const QString& file : QDir(fStartFolder + folder).entryList(QDir::Files))
+                Copy(fStartFolder + folder + '/' + file, fDocuments + folder + '/' + file);
+        }
+        Copy(fStartFolder + "Files/" + CfgFileName, fDocuments + CfgFileName);  // last: an interrupted install goes on
+    });
+}

@@ -1,0 +1,25 @@
+#include "shared/files/Unsaved.h"
+
+#include "platform/Messages.h"
+#include "shared/engine/Engine.h"
+#include "shared/files/FileDialogs.h"
+#include "shared/files/SongsAndStyles.h"
+
+namespace {
+
+bool MayReplace(int32_t slot, const char* what, GlobalStuff::SaveKind kind, bool cancelButton) {
+    if (Engine(SmfIsDirty)(slot) != 1) return true;
+    const QString question = QString("%1 has been changed, do you want to save it?").arg(what);
+    const Answer answer = AskOrCancel(question, QString("%1 changed").arg(what), cancelButton);
+    return answer == Answer::No || (answer == Answer::Yes && GlobalStuff::SaveFileAs(kind));
+}
+
+}  // namespace
+
+bool GlobalStuff::MayReplaceSong(bool cancelButton) {
+    return MayReplace(CurrentSeqId, "Sequence", SaveKind::Song, cancelButton);
+}
+
+bool GlobalStuff::MayReplaceStyle(bool cancelButton) {
+    return MayReplace(SequenceSlot::OfStyle(CurrentStyleId), "Style", SaveKind::Style, cancelButton);
+}

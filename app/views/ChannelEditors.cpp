@@ -1,0 +1,24 @@
+#include "views/ChannelEditors.h"
+
+#include <QMenu>
+
+#include "platform/Guarded.h"
+#include "shared/program/MainWindows.h"
+
+namespace {
+
+const char* CaptionOf(int32_t window) {
+    if (window == WindowId::EventList) return "Event List";
+    return window == WindowId::PianoRoll ? "Piano Roll" : "Staff";
+}
+
+}  // namespace
+
+void OpenChannelEditor(int32_t window, int32_t channel, int32_t bar) {
+    if (MainWindow* editor = GlobalStuff::OpenWindow(window)) editor->ShowChannel(channel, bar);
+}
+
+void AddEditors(QMenu& menu, std::initializer_list<int32_t> windows, const std::function<void(int32_t window)>& open) {
+    for (const int32_t window : windows)
+        menu.addAction(CaptionOf(window), &menu, [=] { Guarded("ChannelEditor.open", [&] { open(window); }); });
+}

@@ -1,0 +1,216 @@
+// The names of the numbers that cross between the program and the engine. They are plain 32-bit enumerations, so that
+// they pass through zephseq.h without a cast. Files hold most of them: none ever changes its value.
+
+#pragma once
+
+#include <cstdint>
+
+/// Which of the four programs runs.
+namespace EditionCode {
+enum Code : int32_t { Tavrolo = 1, Mirandol, Lumirel, Corvane };
+}
+
+/// The main windows.
+namespace WindowId {
+enum Code : int32_t {
+    None,
+    Sequencer,
+    StyleEditor,
+    MultiVoices,
+    Live,
+    EventList,
+    PianoRoll,
+    Staff,
+    Arranger,
+    Karaoke,
+    Mirandol,
+    SongPlayer,
+};
+}
+
+/// Where the engine keeps songs.
+namespace SequenceSlot {
+enum Code : int32_t {
+    Song = 0,
+    FirstRecording = 11,
+    LastRecording = 49,
+    StyleTrack = 94,  // taken out of a style for editing
+    SongPlayer = 95,
+    Loops = 96,
+    Import = 98,
+    Spare = 99,
+    FirstStyle = 100,
+};
+
+/// Under which number the functions for songs know a style's slot.
+constexpr int32_t OfStyle(int32_t styleSlot) { return FirstStyle + styleSlot; }
+constexpr bool IsStyle(int32_t slot) { return slot >= FirstStyle; }
+}  // namespace SequenceSlot
+
+/// Where it keeps styles. 0 and 1 are the two live ones; the negative numbers let StyleLoad choose.
+namespace StyleSlot {
+enum Code : int32_t { IdleLive = -2, AnyFree = -1, FirstOfSongs = 10, LastOfSongs = 49, Import = 99 };
+}
+
+// An event's status is a MidiStatus with its channel, a MetaType or a PseudoEventStatus.
+
+/// Channel messages, each + channel 0 to 15.
+namespace MidiStatus {
+enum Code : int32_t {
+    NoteOff = 128,
+    NoteOn = 144,
+    KeyPressure = 160,
+    Controller = 176,
+    Program = 192,
+    ChannelPressure = 208,
+    PitchWheel = 224,
+};
+}
+
+constexpr bool IsChannelMessage(int32_t status) { return status >= 128 && status < 240; }
+
+/// A status without its channel; any other status as it is.
+constexpr int32_t KindOfStatus(int32_t status) { return IsChannelMessage(status) ? status & 0xF0 : status; }
+
+constexpr bool IsNoteOff(int32_t status) { return KindOfStatus(status) == MidiStatus::NoteOff; }
+constexpr bool IsNoteOn(int32_t status) { return KindOfStatus(status) == MidiStatus::NoteOn; }
+constexpr bool IsNote(int32_t status) { return IsNoteOff(status) || IsNoteOn(status); }
+
+/// The controllers that windows show.
+namespace ControllerNumber {
+enum Code : int32_t { BankMsb = 0, Modulation = 1, Volume = 7, Pan = 10, BankLsb = 32, Reverb = 91, Chorus = 93 };
+}
+
+/// Meta events of MIDI files.
+namespace MetaType {
+enum Code : int32_t { Text = 1, Copyright = 2, TrackName = 3, Lyric = 5, Marker = 6, Tempo = 81, TimeSignature = 88 };
+}
+
+/// System exclusive, and the events that only this system knows.
+namespace PseudoEventStatus {
+enum Code : int32_t {
+    SystemExclusive = -1,
+    Chord = -2,
+    Style = -3,
+    Variation = -4,
+    MultiVoice = -5,
+    ChannelVoice = -6,
+    Melody = -7,
+    TextPosition = -8,
+    Directive = -9,
+    Text = -10,
+    NoteGenerator = -11,
+};
+}
+
+/// The places in the text of "0" and "1" that tells a cut or copy which kinds of events to take.
+namespace EditKindMask {
+enum Code : int32_t {
+    Notes,
+    Controllers,
+    Programs,
+    Wheel,
+    Lyrics,
+    Chords,
+    Styles,
+    MultiVoices,
+    SystemExclusive,
+    Tempo,
+    ChannelPressure,
+    Texts,
+    Markers,
+    Variations,
+    TimeSignatures,
+    Melody,
+    Count,
+};
+}
+
+/// What a variation of a style is for. The control area has the initial settings.
+namespace PartKind {
+enum Code : int32_t { Control = -1, Main, Fill, Intro, Ending, Break };
+}
+
+/// Which variations an edit of one means: itself, those with its letter, those of its kind, all, or all and the control
+/// area.
+namespace UpdateScope {
+enum Code : int32_t { Part, Letter, Kind, Variations, Everything };
+}
+
+/// A setting of a style's track, or what is done with all of them.
+namespace TrackFieldCode {
+enum Code : int32_t {
+    Defaults = -2,
+    Clear = -1,
+    Name = 1,
+    Channel,
+    Drum,
+    SourceRoot,
+    SourceType,
+    Ntt,
+    LowNote,
+    HighNote,
+    HighKey,
+    Retrigger,
+    Ntr,
+};
+}
+
+/// What a live key does.
+namespace KeyActionType {
+enum Code : int32_t { None, Function, Voice, Chord, Note, Midi, Preset, SubMenu };
+}
+
+/// What the live window plays.
+namespace LiveFileType {
+enum Code : int32_t { Style, Song, Karaoke };
+}
+
+/// Live functions by number. Rows of like functions are named by their first and last one.
+namespace LiveFunctionNumber {
+enum Code : int32_t {
+    VariationUp = 0,
+    VariationDown = 1,
+    FillIn = 2,
+    IntroEnding = 3,
+    StartStop = 4,
+    IntroA = 5,  // Intro, Main, fill and Ending for each letter; D has Main and fill only
+    FillInMainD = 18,
+    MelodyUp = 19,  // up and down for melody, accompaniment, drums, bass and other instruments
+    OtherDown = 28,
+    TempoUp = 29,
+    TempoDown = 30,
+    TransposeUp = 31,
+    TransposeDown = 32,
+    LeftHandSwitch = 33,
+    DrumsSwitch = 34,
+    BassSwitch = 35,
+    OtherSwitch = 36,
+    TapTempo = 37,
+    FullFingered = 39,  // methods of chord recognition in their order
+    Guitar = 44,
+    Silence = 47,
+    PauseRestart = 48,
+    Attention = 49,
+    FreeForm = 50,
+    PresetVoice1 = 51,
+    PresetVoice4 = 54,
+    BlockTempo = 55,
+    MinorPedal = 56,
+    ExitMenu = 57,
+    MaximizeLyrics = 58,
+    ScrollDown = 59,
+    ScrollUp = 60,
+    BigFont = 61,
+    ChordsSwitch = 65,
+    DefineHighestChordKey = 66,
+    DefineSplitArea = 67,
+    BarLoop = 68,
+    HeldFillA = 69,
+    HeldFillD = 72,
+    VelocityVarietyUp = 73,  // up and down for velocity, pitch and bass
+    BassVarietyDown = 78,
+    Count = 79,
+    FirstMultiVoice = 100,  // + multi-voice
+};
+}
