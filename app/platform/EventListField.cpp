@@ -2,9 +2,9 @@
 
 #include <QMouseEvent>
 
-void CEventListField::SelectRange() {
+void CEventListField::SelectRangeAt(int position) {
     // Directly behind a ":" still counts to the part before it.
-    const int before = std::max(cursorPositionAt(clicked_) - 1, 0);
+    const int before = std::max(position - 1, 0);
     const auto colons = static_cast<int>(QStringView(text()).left(before).count(':'));
     SelectedRange = HasParts() ? 1 + std::min(colons, 2) : 0;
 }

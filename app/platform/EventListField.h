@@ -15,8 +15,12 @@ public:
     /// The selected part, from 1; 0 in the other columns.
     int SelectedRange = 0;
 
-    /// Finds the part that was clicked last.
-    void SelectRange();
+    /// Notes the click that opens the field, which has hit the list below it.
+    void ClickAt(QPoint point) { clicked_ = point; }
+
+    /// Finds the part that was clicked last, or the one that the caret stands in.
+    void SelectRange() { SelectRangeAt(cursorPositionAt(clicked_)); }
+    void SelectRangeAtCaret() { SelectRangeAt(cursorPosition()); }
 
     /// Selects the part's characters; in the other columns the whole text.
     void HighlightRange();
@@ -26,6 +30,7 @@ protected:
     void mouseReleaseEvent(QMouseEvent* event) override;
 
 private:
+    void SelectRangeAt(int position);
     bool HasParts() const { return CursorColumn == 0 || CursorColumn == 5; }
 
     QPoint clicked_;

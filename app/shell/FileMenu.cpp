@@ -3,6 +3,7 @@
 #include "shared/files/SongsAndStyles.h"
 #include "shared/files/Unsaved.h"
 #include "shared/music/Channels.h"
+#include "shared/play/Edits.h"
 #include "shared/play/Transport.h"
 #include "shared/program/Command.h"
 #include "shared/program/MainWindows.h"
@@ -25,10 +26,11 @@ const Command openMidiFile("FileOpenMidiFile", [] {
 });
 
 const Command saveMidiFile("FileSaveMidiFile", [] {
-    if (OpenedMidiFile.isEmpty())
+    EventEditFinish();
+    if (FileOfCurrentSong().isEmpty())
         SaveFileAs(SaveKind::Song);
     else
-        SaveMidiFile(OpenedMidiFile, CurrentSeqId);
+        SaveMidiFile(FileOfCurrentSong(), CurrentSeqId);
 });
 
 const Command saveMidiFileAs("FileSaveMidiFileAs", [] { SaveFileAs(SaveKind::Song); });

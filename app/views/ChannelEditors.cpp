@@ -3,6 +3,7 @@
 #include <QMenu>
 
 #include "platform/Guarded.h"
+#include "shared/play/Edits.h"
 #include "shared/program/MainWindows.h"
 
 namespace {
@@ -16,6 +17,13 @@ const char* CaptionOf(int32_t window) {
 
 void OpenChannelEditor(int32_t window, int32_t channel, int32_t bar) {
     if (MainWindow* editor = GlobalStuff::OpenWindow(window)) editor->ShowChannel(channel, bar);
+}
+
+void OpenTrackEditor(int32_t window, int32_t part, int32_t track) {
+    const int32_t channel = GlobalStuff::EventEditInit(part, track, CaptionOf(window));
+    MainWindow* const editor = GlobalStuff::OpenWindow(window);
+    if (!editor) return GlobalStuff::EventEditFinish();
+    editor->ShowStyleTrack(channel);
 }
 
 void AddEditors(QMenu& menu, std::initializer_list<int32_t> windows, const std::function<void(int32_t window)>& open) {

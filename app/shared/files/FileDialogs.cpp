@@ -12,6 +12,7 @@
 #include "shared/files/SongsAndStyles.h"
 #include "shared/music/Channels.h"
 #include "shared/music/Instruments.h"
+#include "shared/play/Edits.h"
 #include "shared/play/Transport.h"
 #include "shared/program/MainWindows.h"
 
@@ -37,10 +38,11 @@ QString AskWhereToSave(const QString& title, const FileType& type, const QString
 }
 
 bool SaveSong() {
-    const QString file = AskWhereToSave("Save a MIDI file", FileTypes::MidifilesAndStyles, GlobalStuff::OpenedMidiFile,
-                                        "untitled.mid", GlobalStuff::InitialMidiFolder);
+    const QString file =
+        AskWhereToSave("Save a MIDI file", FileTypes::MidifilesAndStyles, GlobalStuff::FileOfCurrentSong(),
+                       "untitled.mid", GlobalStuff::InitialMidiFolder);
     if (file.isEmpty() || !GlobalStuff::SaveMidiFile(file, GlobalStuff::CurrentSeqId)) return false;
-    if (!GlobalStuff::bEditStyleTrack) GlobalStuff::OpenedMidiFile = file;
+    GlobalStuff::NameCurrentSong(file);
     GlobalStuff::DisplaySequencerWindow();
     return true;
 }
@@ -69,7 +71,7 @@ bool GlobalStuff::OpenMidiFile() {
         if (!file.isEmpty()) InitialMidiFolder = FolderPath(file);
         const bool opened = LoadMidiFile(file, CurrentSeqId);
         if (opened) {
-            OpenedMidiFile = file;
+            NameCurrentSong(file);
             LoadSequenceStyles(CurrentSeqId);
             UnmuteAll();
         }
@@ -119,6 +121,7 @@ bool GlobalStuff::OpenIns() {
 bool GlobalStuff::SaveFileAs(SaveKind kind) {
     return Guarded("Global.SaveFileAs", [&] {
         StopPlayingAndWait();
+        EventEditFinish();
         return kind == SaveKind::Song ? SaveSong() : kind == SaveKind::Style ? SaveStyle() : ExportSong();
     });
 }

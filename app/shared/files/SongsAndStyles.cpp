@@ -13,6 +13,7 @@
 #include "shared/files/Files.h"
 #include "shared/files/Paths.h"
 #include "shared/music/Texts.h"
+#include "shared/play/Edits.h"
 #include "shared/program/Karaoke.h"
 #include "shared/program/MainWindows.h"
 #include "shared/program/Program.h"
@@ -73,6 +74,15 @@ QString FindStyle(const QString& style) {
 
 }  // namespace
 
+QString GlobalStuff::FileOfCurrentSong() {
+    if (CurrentSeqId == SequenceSlot::StyleTrack) return OpenedStyleFile;
+    return CurrentSeqId == SequenceSlot::Loops ? OpenedMidiLoops : OpenedMidiFile;
+}
+
+void GlobalStuff::NameCurrentSong(const QString& file) {
+    if (CurrentSeqId != SequenceSlot::StyleTrack && CurrentSeqId != SequenceSlot::Loops) OpenedMidiFile = file;
+}
+
 bool GlobalStuff::LoadMidiFile(const QString& file, int32_t slot) {
     bKaraokeBarscrolling = false;
     if (file.isEmpty()) return false;
@@ -117,6 +127,7 @@ bool GlobalStuff::LoadStyle(const QString& file, int32_t& slot, int32_t seqSlot,
 
 bool GlobalStuff::SaveStyleFile(const QString& file, int32_t slot) {
     return Guarded("Global.SaveStyleFile", [&] {
+        EventEditFinish();
         return Save("style", file, slot, SequenceSlot::OfStyle(slot), Engine(StyleSavePrepare),
                     Engine(StyleSaveGetBuffer));
     });
@@ -171,7 +182,7 @@ void GlobalStuff::InitSequence() {
     Guarded("Global.InitSequence", [] {
         Engine(SmfInit)(CurrentSeqId);
         ClearClipboard(CurrentSeqId);
-        OpenedMidiFile.clear();
+        NameCurrentSong({});
         DisplaySequencerWindow();
     });
 }

@@ -32,6 +32,11 @@ inline bool bEditStyleTrack = false;            // an editor works on a track ta
 inline bool bActivatedFromStyleEditor = false;  // it was opened from there, and plays without setting up the channels
 inline int32_t ClipBoardId = -1;                // the engine's slot that holds the last cut or copy, -1 for nothing
 
+/// The file of what the windows show as the song. A style's track and the loop library are shown like one, but have
+/// files of their own: they neither take the song's name nor give it another.
+QString FileOfCurrentSong();
+void NameCurrentSong(const QString& file);
+
 bool LoadMidiFile(const QString& file, int32_t slot);
 bool SaveMidiFile(const QString& file, int32_t slot);
 

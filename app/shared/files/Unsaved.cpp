@@ -4,6 +4,7 @@
 #include "shared/engine/Engine.h"
 #include "shared/files/FileDialogs.h"
 #include "shared/files/SongsAndStyles.h"
+#include "shared/play/Edits.h"
 
 namespace {
 
@@ -17,9 +18,11 @@ bool MayReplace(int32_t slot, const char* what, GlobalStuff::SaveKind kind, bool
 }  // namespace
 
 bool GlobalStuff::MayReplaceSong(bool cancelButton) {
+    EventEditFinish();
     return MayReplace(CurrentSeqId, "Sequence", SaveKind::Song, cancelButton);
 }
 
 bool GlobalStuff::MayReplaceStyle(bool cancelButton) {
+    EventEditFinish();
     return MayReplace(SequenceSlot::OfStyle(CurrentStyleId), "Style", SaveKind::Style, cancelButton);
 }

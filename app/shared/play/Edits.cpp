@@ -2,8 +2,10 @@
 
 #include <QScopeGuard>
 
+#include "platform/NumberField.h"
 #include "shared/engine/Engine.h"
 #include "shared/files/SongsAndStyles.h"
+#include "shared/music/StyleTracks.h"
 #include "shared/play/Transport.h"
 #include "shared/program/MainWindows.h"
 
@@ -23,4 +25,28 @@ void GlobalStuff::EditStyle(const QByteArray& name, const std::function<void()>&
         DisplayStyle();
     });
     work();
+}
+
+int32_t GlobalStuff::EventEditInit(int32_t part, int32_t track, const QByteArray& editorName) {
+    EventEditFinish();
+    StopPlayingAndWait();
+    StyleTrackDefault(CurrentStyleId, part, track);
+    Engine(SendControlData)();
+    CTrack settings;
+    settings.GetTrack(CurrentStyleId, part, track);
+    Engine(StyleExtractTrack)(CurrentStyleId, part, track, editorName);
+    CurrentSeqId = SequenceSlot::StyleTrack;
+    bEditStyleTrack = bActivatedFromStyleEditor = true;
+    return settings.DestChan;
+}
+
+void GlobalStuff::EventEditFinish() {
+    if (!bEditStyleTrack) return;
+    NumberField::EndEdit();
+    StopPlayingAndWait();
+    Engine(StyleInsertTrack)(CurrentStyleId);
+    CurrentSeqId = SequenceSlot::Song;
+    bEditStyleTrack = bActivatedFromStyleEditor = false;
+    MainWindow::ForEach("StyleEditor.EventEditFinish", [](MainWindow& window) { window.StyleTrackReturned(); });
+    DisplaySequencerWindow();
 }

@@ -12,4 +12,12 @@ void EditSong(const std::function<void()>& work);
 /// Edits the current style, as one undo step of this name.
 void EditStyle(const QByteArray& name, const std::function<void()>& work);
 
+/// Takes a track out of the current style and makes it the current song, for the editors of songs. With all that they
+/// do to it, that is one undo step of the style, named after the editor. Returns the channel that the track plays on.
+int32_t EventEditInit(int32_t part, int32_t track, const QByteArray& editorName);
+
+/// Puts the track back, if one is out, and closes its editor. Due before every question about a style or song, and
+/// before every save.
+void EventEditFinish();
+
 }  // namespace GlobalStuff

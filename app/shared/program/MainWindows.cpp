@@ -64,7 +64,7 @@ MainWindow* GlobalStuff::OpenWindow(int32_t id) {
 }
 
 void GlobalStuff::DisplaySequencerWindow(MainWindow* view) {
-    const QString file = QFileInfo(bEditStyleTrack ? OpenedStyleFile : OpenedMidiFile).fileName();
+    const QString file = QFileInfo(FileOfCurrentSong()).fileName();
     MainWindow::ForEach("Global.DisplaySequencerWindow", [&](MainWindow& window) {
         const MainWindowKind& kind = KindOfWindow(window.Id());
         if (!kind.isSongView || (view && view != &window)) return;

@@ -129,6 +129,12 @@ public:
     /// An editor turns to channel 0 to 15, from a bar on; bar 0 leaves it where it is.
     virtual void ShowChannel(int32_t /*channel*/, int32_t /*bar*/) {}
 
+    /// An editor shows nothing but the track that has been taken out of the style, on channel 0 to 15.
+    virtual void ShowStyleTrack(int32_t /*channel*/) {}
+
+    /// That track is back in its style.
+    virtual void StyleTrackReturned() {}
+
     /// The style has changed, or is another one now.
     virtual void ShowStyle() {}
 
