@@ -4,6 +4,8 @@
 #include <utility>
 
 #include "platform/Forms.h"
+#include "shared/engine/Engine.h"
+#include "shared/files/SongsAndStyles.h"
 #include "shared/play/Edits.h"
 #include "shared/play/Transport.h"
 
@@ -27,6 +29,8 @@ QStringList EditorWindow::ChannelNumbers() {
     for (int channel = 1; channel <= 16; ++channel) numbers << QString::number(channel);
     return numbers;
 }
+
+int32_t EditorWindow::StartOfBar(int32_t bar) { return Engine(SmfBarBeatTickToTicks)(CurrentSeqId, bar, 1, 0); }
 
 void EditorWindow::Activate(bool back) {
     MainWindow::Activate(back);

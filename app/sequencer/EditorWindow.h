@@ -43,6 +43,9 @@ protected:
     /// "1" to "16", for a pop-up.
     static QStringList ChannelNumbers();
 
+    /// The first tick of a bar of the song.
+    static int32_t StartOfBar(int32_t bar);
+
     /// Names the controls that choose what is shown. A style track leaves no choice, so they are hidden then.
     void SetChoosers(std::initializer_list<QWidget*> controls) { choosers_ = controls; }
 

@@ -12,8 +12,6 @@ namespace {
 
 const Command windowEventList("WindowSeqEventlist", SeqEventList::Open);
 
-int32_t StartOfBar(int32_t bar) { return Engine(SmfBarBeatTickToTicks)(CurrentSeqId, bar, 1, 0); }
-
 }  // namespace
 
 SeqEventList::SeqEventList() : EditorWindow(Number) {
