@@ -148,9 +148,10 @@ void PianoRoll::mouseReleaseEvent(QMouseEvent* event) {
 }
 
 void PianoRoll::PressLost() {
+    const bool edits = press_.Button() == Qt::LeftButton;
     if (!press_.End()) return;
     Engine(RollMouseUp)();
-    if (held_) DisplaySequencerWindow();
+    if (edits) DisplaySequencerWindow();
 }
 
 void PianoRoll::wheelEvent(QWheelEvent* event) {
