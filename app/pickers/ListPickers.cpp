@@ -43,11 +43,15 @@ std::optional<int32_t> PickMultiVoice(int32_t present, QWidget* window) {
     return dialog.Pick<int32_t>();
 }
 
+QStringList VariationNames() {
+    return {"none",       "Main A",     "Main B",     "Main C",   "Main D",  "Fill In AA", "Fill In BB",
+            "Fill In CC", "Fill In DD", "Intro A",    "Intro B",  "Intro C", "Ending A",   "Ending B",
+            "Ending C",   "Fill In AB", "Fill In BA", "Break AA", "Break BB"};
+}
+
 std::optional<QString> PickVariation(const QString& present, QWidget* window) {
     ListPicker dialog("Select Style Variation", "PartList", window);
-    for (const QString name : {"none", "Main A", "Main B", "Main C", "Main D", "Fill In AA", "Fill In BB", "Fill In CC",
-                               "Fill In DD", "Intro A", "Intro B", "Intro C", "Ending A", "Ending B", "Ending C",
-                               "Fill In AB", "Fill In BA", "Break AA", "Break BB"})
+    for (const QString& name : VariationNames())
         dialog.Add(name, name, name.compare(present, Qt::CaseInsensitive) == 0);
     return dialog.Pick<QString>();
 }

@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include <QString>
+#include <QStringList>
 #include <cstdint>
 #include <optional>
 
@@ -11,5 +11,8 @@ class QWidget;
 /// A multi-voice that is in use, 0 to 499, or -1 for none.
 std::optional<int32_t> PickMultiVoice(int32_t present, QWidget* window);
 
-/// The name of one of the standard variations, or "none".
+/// "none", and the standard variations.
+QStringList VariationNames();
+
+/// One of those names.
 std::optional<QString> PickVariation(const QString& present, QWidget* window);

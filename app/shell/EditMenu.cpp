@@ -23,8 +23,9 @@ const Command undo("EditUndo", [] {
 
 /// Cuts all events of some kinds out of the song.
 void Remove(std::initializer_list<EditKindMask::Code> kinds) {
-    constexpr int32_t toTheEnd = 99999, cut = 2;
-    EditSong([kinds] { Engine(SmfEditCopy)(CurrentSeqId, 1, toTheEnd, allChannels, KindMask(kinds), 0, cut); });
+    constexpr int32_t toTheEnd = 99999;
+    EditSong(
+        [kinds] { Engine(SmfEditCopy)(CurrentSeqId, 1, toTheEnd, allChannels, KindMask(kinds), 0, CopyMode::Cut); });
 }
 
 const Command removeLyrics("EditRemoveLyrics", [] { Remove({EditKindMask::Lyrics, EditKindMask::Texts}); });

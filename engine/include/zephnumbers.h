@@ -126,6 +126,26 @@ enum Code : int32_t {
 };
 }
 
+/// What SmfEditCopy does with the events.
+namespace CopyMode {
+enum Code : int32_t { Copy = 1, Cut };
+}
+
+/// Where SmfEditPaste takes them from.
+namespace PasteMode {
+enum Code : int32_t { Clipboard = 1, Import };
+}
+
+/// What SmfEditDelete does with the bars.
+namespace BarEditMode {
+enum Code : int32_t { Delete = 1, Insert, Clear };
+}
+
+/// What SmfSetArrangerBar does with the bar's style event.
+namespace StyleChange {
+enum Code : int32_t { Remove = -1, Keep, Add };
+}
+
 /// What a variation of a style is for. The control area has the initial settings.
 namespace PartKind {
 enum Code : int32_t { Control = -1, Main, Fill, Intro, Ending, Break };

@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr int32_t extractedTrack = 94, importedSong = 98;
+constexpr int32_t extractedTrack = 94;
 
 /// An edit of a song is one undo step; ahead of one of a style the program saves the step itself.
 template <class Edit>
@@ -20,6 +20,13 @@ void EditRange(const char* function, int32_t slot, const char* step, Edit edit) 
     });
 }
 
+/// Null when there are no events to paste.
+const CMidiSequence* PasteSource(const CZephSeq& engine, int32_t clipboardSlot, int32_t mode) {
+    const CMidiSequence* source = engine.Edit(mode == PasteMode::Import ? SequenceSlot::Import : clipboardSlot);
+    if (source && mode != PasteMode::Import) source = source->clipboard.get();
+    return source && source->First() ? source : nullptr;
+}
+
 }  // namespace
 
 // Bars
@@ -28,20 +35,27 @@ void SmfEditCopy(int32_t slot, int32_t fromBar, int32_t thruBar, const char* cha
                  int32_t controllerType, int32_t mode) {
     const BarRange bars{fromBar, thruBar};
     const EventSelection selection{ReadMask(View(channels)), ReadMask(View(kinds)), controllerType - 1};
-    if (mode == 2)
+    if (mode == CopyMode::Cut)
         return EditRange("SmfEditCopy", slot, "Cut",
                          [&](CMidiSequence& sequence) { CutBars(sequence, bars, selection); });
     EditSlot("SmfEditCopy", slot, [&](CMidiSequence& sequence) { CopyBars(sequence, bars, selection); });
 }
 
+int32_t SmfEditCanPaste(int32_t clipboardSlot, int32_t mode) {
+    return Export("SmfEditCanPaste",
+                  [&](const CZephSeq& engine) { return PasteSource(engine, clipboardSlot, mode) ? 1 : 0; });
+}
+
 int32_t SmfEditPaste(int32_t slot, int32_t clipboardSlot, int32_t bar, int32_t channel, int32_t mode) {
     return Export("SmfEditPaste", [&](const CZephSeq& engine) {
-        const CMidiSequence* source = engine.Edit(mode == 2 ? importedSong : clipboardSlot);
-        if (source && mode != 2) source = source->clipboard.get();
+        const CMidiSequence* source = PasteSource(engine, clipboardSlot, mode);
         if (!source || !engine.Edit(slot)) return 0;
-        const bool foreign = slot >= 100 && (mode == 2 || clipboardSlot != slot);
-        EditRange("SmfEditPaste", slot, mode == 2 ? "Import" : "Paste", [&](CMidiSequence& sequence) {
-            PasteBars(sequence, *source, bar, channel >= 1 && channel <= 16 ? channel - 1 : -1, foreign);
+        const bool imports = mode == PasteMode::Import;
+        const bool foreign = SequenceSlot::IsStyle(slot) && (imports || clipboardSlot != slot);
+        const int32_t target = channel >= 1 && channel <= 16 ? channel - 1 : -1;
+        EditRange("SmfEditPaste", slot, imports ? "Import" : "Paste", [&](CMidiSequence& sequence) {
+            if (imports && !foreign) return ImportBars(sequence, *source, bar, target);
+            PasteBars(sequence, *source, bar, target, foreign);
         });
         return 1;
     });

@@ -58,6 +58,21 @@ bool HasSignatures(const CMidiSequence& sequence) {
     return false;
 }
 
+/// Moves what lies from a tick on later, but for the ends of notes that sound there and the events that stay.
+void MakeRoom(CMidiSequence& sequence, int32_t tick, int64_t ticks, const EventFilter& stays) {
+    const int32_t first = sequence.FirstAt(tick);
+    if (ticks <= 0 || !first || sequence.LastTick() + ticks > INT32_MAX) return;
+    std::vector<std::pair<int32_t, int32_t>> stay;
+    for (int32_t id = first; id; id = sequence.Next(id)) {
+        const CMidiEvent& event = sequence.At(id);
+        const bool ends = IsNoteOff(event.status) && event.partner && sequence.At(event.partner).ticks < tick;
+        if (ends || stays(event)) stay.emplace_back(id, event.ticks);
+    }
+    sequence.MoveFrom(first, ticks);
+    sequence.MoveAll(stay);
+    sequence.PairNotes();
+}
+
 }  // namespace
 
 TickRange TicksOf(const CMidiSequence& sequence, const BarRange& bars) {
@@ -124,7 +139,6 @@ void CopyBars(CMidiSequence& sequence, const BarRange& bars, const EventSelectio
 void CutBars(CMidiSequence& sequence, const BarRange& bars, const EventSelection& selection) {
     CopyBars(sequence, bars, selection);
     TakeOut(sequence, TicksOf(sequence, bars), false, [&](const CMidiEvent& event) { return selection.Takes(event); });
-    if (HasSignatures(*sequence.clipboard)) sequence.LineUpSignatures();
     sequence.PairNotes();
 }
 
@@ -151,6 +165,26 @@ void PasteBars(CMidiSequence& sequence, const CMidiSequence& source, int32_t bar
     sequence.PairNotes();
 }
 
+void ImportBars(CMidiSequence& sequence, const CMidiSequence& source, int32_t bar, int32_t channel) {
+    const int32_t start = sequence.BarStart(bar);
+    const TimeSignature first = source.SignatureAt(0);
+    const bool differs = sequence.SignatureAt(start) != first;
+    if (differs) {
+        TakeOut(sequence, {start, int64_t{start} + 1}, false,
+                [](const CMidiEvent& event) { return event.status == MetaType::TimeSignature; });
+        AddSignature(sequence, start, first);
+    }
+    PasteBars(sequence, source, bar, channel);
+    if (differs) sequence.LineUpSignatures();
+}
+
+void AddSignature(CMidiSequence& sequence, int32_t tick, const TimeSignature& signature) {
+    sequence.AddBehind(sequence.Before(tick), {.ticks = tick,
+                                               .value1 = signature.numerator,
+                                               .value2 = signature.denominator,
+                                               .status = MetaType::TimeSignature});
+}
+
 void ClearRange(CMidiSequence& sequence, const TickRange& range) {
     const bool keepSignatures = range.from < range.to && sequence.FirstAt(range.to);
     TakeOut(sequence, range, true,
@@ -168,30 +202,19 @@ void DeleteBars(CMidiSequence& sequence, const BarRange& bars) {
         sequence.MoveFrom(sequence.FirstAt(range.to), range.from - range.to);
         const int32_t from = int32_t(range.from);
         const bool beginsBar = sequence.BarStart(sequence.BarAt(from)) == from;  // a signature can cut a bar short
-        if (!beginsBar || sequence.SignatureAt(from) != behind) {
-            const CMidiEvent event{.ticks = from,
-                                   .value1 = behind.numerator,
-                                   .value2 = behind.denominator,
-                                   .status = MetaType::TimeSignature};
-            sequence.AddBehind(sequence.Before(from), event);
-        }
+        if (!beginsBar || sequence.SignatureAt(from) != behind) AddSignature(sequence, from, behind);
     }
     sequence.PairNotes();
 }
 
 void InsertBars(CMidiSequence& sequence, int32_t before, int32_t count) {
     const int32_t tick = sequence.BarStart(before);
-    const int64_t ticks = int64_t{count} * sequence.BarTicks(tick);
-    const int32_t first = sequence.FirstAt(tick);
-    if (count <= 0 || !first || sequence.LastTick() + ticks > INT32_MAX) return;
-    std::vector<std::pair<int32_t, int32_t>> stay;  // time signatures, and the ends of notes that sound there
-    for (int32_t id = first; id; id = sequence.Next(id)) {
-        const CMidiEvent& event = sequence.At(id);
-        const bool ends = IsNoteOff(event.status) && event.partner && sequence.At(event.partner).ticks < tick;
-        if (ends || (event.status == MetaType::TimeSignature && event.ticks == tick))
-            stay.emplace_back(id, event.ticks);
-    }
-    sequence.MoveFrom(first, ticks);
-    sequence.MoveAll(stay);
-    sequence.PairNotes();
+    MakeRoom(sequence, tick, int64_t{count} * sequence.BarTicks(tick), [tick](const CMidiEvent& event) {
+        return event.status == MetaType::TimeSignature && event.ticks == tick;
+    });
+}
+
+void AppendBars(CMidiSequence& sequence, int32_t behind, int32_t count) {
+    MakeRoom(sequence, sequence.BarStart(behind + 1), int64_t{count} * sequence.BarTicks(sequence.BarStart(behind)),
+             [](const CMidiEvent&) { return false; });
 }

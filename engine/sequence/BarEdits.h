@@ -39,7 +39,7 @@ struct EventSelection {
     bool Takes(const CMidiEvent& event) const;
 };
 
-/// Into the sequence's clipboard, timed from the start of the bars.
+/// Into the sequence's clipboard, timed from the start of the bars. A cut moves nothing.
 void CopyBars(CMidiSequence& sequence, const BarRange& bars, const EventSelection& selection);
 void CutBars(CMidiSequence& sequence, const BarRange& bars, const EventSelection& selection);
 
@@ -48,9 +48,18 @@ void CutBars(CMidiSequence& sequence, const BarRange& bars, const EventSelection
 void PasteBars(CMidiSequence& sequence, const CMidiSequence& source, int32_t bar, int32_t channel = -1,
                bool leaveSongData = false);
 
+/// Pastes a whole song, with the time signature in which it begins.
+void ImportBars(CMidiSequence& sequence, const CMidiSequence& source, int32_t bar, int32_t channel);
+
 void DeleteBars(CMidiSequence& sequence, const BarRange& bars);    ///< what follows moves earlier
 void ClearRange(CMidiSequence& sequence, const TickRange& range);  ///< nothing moves
+
+/// Empty bars in the metre of the bar that they push away, or of the one that they follow.
 void InsertBars(CMidiSequence& sequence, int32_t before, int32_t count);
+void AppendBars(CMidiSequence& sequence, int32_t behind, int32_t count);
+
+/// Ahead of the events at its tick. Nothing moves.
+void AddSignature(CMidiSequence& sequence, int32_t tick, const TimeSignature& signature);
 
 /// Removes the events of a range that are taken. Notes that begin ahead of it end there; of those that go on behind it
 /// that part stays when asked for. Leaves the pairing of notes to the caller.

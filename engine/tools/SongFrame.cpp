@@ -103,7 +103,7 @@ std::vector<PartStart> FindParts(const CMidiSequence& song) {
 using FitPart = void (*)(CMidiSequence& song, int32_t first, int32_t end, bool isIntro, int32_t length);
 
 void Lengthen(CMidiSequence& song, int32_t first, int32_t end, bool isIntro, int32_t length) {
-    InsertBars(song, isIntro ? first + 1 : end, length - (end - first));
+    AppendBars(song, isIntro ? first : end - 1, length - (end - first));
 }
 
 void Shorten(CMidiSequence& song, int32_t first, int32_t end, bool isIntro, int32_t length) {
@@ -158,11 +158,7 @@ void FitBars(CMidiSequence& song) {
     for (const Stretch& stretch : stretches) {
         const int32_t tick = int32_t(stretch.newStart);
         if (tick == 0) song.signature = stretch.after;
-        if (song.SignatureAt(tick) == stretch.after) continue;
-        song.AddBehind(song.Before(tick), {.ticks = tick,
-                                           .value1 = stretch.after.numerator,
-                                           .value2 = stretch.after.denominator,
-                                           .status = MetaType::TimeSignature});
+        if (song.SignatureAt(tick) != stretch.after) AddSignature(song, tick, stretch.after);
     }
 }
 

@@ -71,6 +71,18 @@ TEST_F(Accompaniment, GivesTheSongTheBarsOfItsStyles) {
     EXPECT_EQ(SmfGetTempo(0), 100);
 }
 
+TEST_F(Accompaniment, AnIntroKeepsItsMetreAheadOfAnotherStyle) {
+    Style(0, TestStyle());
+    Part(0, "Intro A");  // of two bars
+    Style(1920, OneBar({3, 4}, 110));
+    Part(1920, "Main A");
+    for (int32_t run = 0; run < 3; ++run) {
+        Generate();
+        EXPECT_EQ(Events(MetaType::TimeSignature), "3:01:0000 3, ") << run;
+        EXPECT_EQ(Events(PseudoEventStatus::Variation), "1:01:0000 Intro A, 3:01:0000 Main A, ") << run;
+    }
+}
+
 TEST_F(Accompaniment, FitsIntrosAndEndingsWithoutHarm) {
     Style(0, TestStyle());
     Part(0, "Intro A");

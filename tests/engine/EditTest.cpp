@@ -120,6 +120,29 @@ TEST_F(Edits, BarsStayBarsWhenOthersGoOrCome) {
     EXPECT_EQ(Time(last), "8:01:0000") << "no bars";
 }
 
+TEST_F(Edits, ACutOfAnotherMetreMovesNothingAndCanBePastedBack) {
+    Add(1920, MetaType::TimeSignature, 3, 4);
+    Add(1920 + 1440, MetaType::TimeSignature, 4, 4);
+    Note(60, 2000, 2100);
+    const int32_t later = Note(62, 3360, 3400);
+    SmfEditCopy(0, 2, 2, allChannels, allKinds, 0, CopyMode::Cut);
+    EXPECT_EQ(Notes(), "62 3360-3400, ");
+    EXPECT_EQ(Time(later), "3:01:0000");
+    SmfEditPaste(0, 0, 2, 0, PasteMode::Clipboard);
+    EXPECT_EQ(Notes(), "60 2000-2100, 62 3360-3400, ");
+    EXPECT_EQ(zephSeq->songs[0]->SignatureAt(1920), (TimeSignature{3, 4}));
+}
+
+TEST_F(Edits, AnImportBringsItsFirstSignature) {
+    CMidiSequence song, waltz;
+    waltz.signature = {3, 4};
+    waltz.Add({.ticks = 1440, .value1 = 2, .value2 = 4, .status = MetaType::TimeSignature});
+    waltz.Add({.ticks = 1440, .status = MetaType::Lyric});
+    ImportBars(song, waltz, 2, -1);
+    EXPECT_EQ(song.LastTick(), 1920 + 1440);
+    EXPECT_EQ(song.TimeText(song.LastTick()), "3:01:0000");
+}
+
 TEST_F(Edits, BarsKeepTheirPlaceBehindADeletedShortOne) {
     CMidiSequence song;
     for (const int32_t tick : {2400, 3000})

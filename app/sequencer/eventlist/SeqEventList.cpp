@@ -39,6 +39,25 @@ void SeqEventList::LayOut() {
     eventList.resize(FormSize() - QSize(eventList.x() + EventList::ScrollBarWidth + margin, eventList.y() + margin));
 }
 
+ShownEvents SeqEventList::EventsShown() const {
+    using namespace EditKindMask;
+    constexpr uint16_t kindsOfRow[] = {0xFFFF,
+                                       1 << Notes,
+                                       1 << Controllers,
+                                       1 << Programs,
+                                       1 << Wheel | 1 << ChannelPressure,
+                                       1 << Tempo | 1 << TimeSignatures,
+                                       1 << SystemExclusive,
+                                       1 << Markers | 1 << Lyrics | 1 << Texts,
+                                       1 << Chords,
+                                       1 << Styles | 1 << Variations,
+                                       1 << MultiVoices};
+    ShownEvents shown;
+    shown.kinds |= kindsOfRow[popIncludeTypes.currentIndex()];
+    if (const int channel = popIncludeChannels.currentIndex(); channel > 0) shown.channels = 1U << (channel - 1);
+    return shown;
+}
+
 ListedEvents SeqEventList::EventsToList() const {
     return {.slot = CurrentSeqId, .channel = popIncludeChannels.currentIndex(), .kind = popIncludeTypes.currentIndex()};
 }

@@ -19,6 +19,7 @@ public:
     void ShowChannel(int32_t channel, int32_t bar) override;
     void ShowStyleTrack(int32_t channel) override;
 
+    ShownEvents EventsShown() const override;
     ListedEvents EventsToList() const override;
 
 private:

@@ -37,6 +37,7 @@ public:
     const RollView& View() const { return view_; }
 
     void KeyChanged(int32_t key, bool down) override { popRollMode.KeyChanged(key, down); }
+    ShownEvents EventsShown() const override { return {.channels = 1U << popRollChannel.currentIndex()}; }
     void ShowSong() override { RollDisplayNotes(); }
     void GoToStart() override { view_.TicksOffset = 0; }
     void ShowChannel(int32_t channel, int32_t bar) override;

@@ -3,6 +3,7 @@
 #include <span>
 
 #include "platform/Guarded.h"
+#include "platform/Messages.h"
 #include "shared/engine/Engine.h"
 #include "shared/files/SongsAndStyles.h"
 #include "shared/program/MainWindows.h"
@@ -95,4 +96,20 @@ bool GlobalStuff::IsAlternate(int32_t row) {
     bool alternate = false;
     Engine(StyleGetSimplified)(CurrentStyleId, EditedPart.PartNr, &track, &row, &alternate);
     return alternate;
+}
+
+bool GlobalStuff::MayEditEvents(int32_t row) {
+    if (!IsAlternate(row)) return true;
+    Tell(
+        "On this channel alternate tracks are played depending on the played chord. Before you can edit the events you "
+        "need to switch to advanced view (press button Advanced) or eliminate the alternate tracks (menu Edit/Simplify "
+        "Style) .");
+    return false;
+}
+
+int32_t GlobalStuff::TrackOfRow(int32_t part, int32_t row) {
+    constexpr int32_t controlArea = 0;
+    for (const int32_t where : {part, controlArea})
+        if (const int32_t track = SimpleChanToTrack(where, row); track >= 0) return track;
+    return Engine(StyleGetSimpleTrackNrNew)(CurrentStyleId, row);
 }

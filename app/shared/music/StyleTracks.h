@@ -58,4 +58,11 @@ int32_t SimpleTrackToChan(int32_t part, int32_t track);
 /// Whether several tracks share the row's channel, each for some chords.
 bool IsAlternate(int32_t row);
 
+/// False for such a row, whose events can't be edited; the user is told.
+bool MayEditEvents(int32_t row);
+
+/// The track that plays a row in a part, for every engine call that takes a track. A channel without one gets one,
+/// which is a change of the style but no undo step; StyleTrackDefault gives it its settings. -1 when none is left.
+int32_t TrackOfRow(int32_t part, int32_t row);
+
 }  // namespace GlobalStuff

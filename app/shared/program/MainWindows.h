@@ -2,6 +2,7 @@
 
 #include <QPointer>
 #include <array>
+#include <bitset>
 #include <cstdint>
 #include <functional>
 #include <map>
@@ -81,6 +82,12 @@ struct SongChanges {
     std::map<int32_t, bool> pianoKeys;  // notes of the piano's channel: key 0 to 87, and whether it is down
 };
 
+/// The events that a view of the song shows.
+struct ShownEvents {
+    std::bitset<16> channels = 0xFFFF;
+    std::bitset<EditKindMask::Count> kinds = 1 << EditKindMask::Notes;
+};
+
 /// What all main windows have in common: the menu bar, being counted, and becoming the current window when they come to
 /// the front. It has its title and its stored place from the start, keeps the place for the next time, and is shown
 /// with WindowOrder::Show.
@@ -117,6 +124,9 @@ public:
     /// and nobody types. When that ends, keys that are down come up. Every press is followed by its release, always
     /// here.
     virtual void KeyChanged(int32_t /*key*/, bool /*down*/) {}
+
+    /// What a cut or copy from this window takes, until the user says otherwise.
+    virtual ShownEvents EventsShown() const { return {}; }
 
     // Following the song. All open windows are told, also those behind others.
 
