@@ -322,7 +322,7 @@ void Performance::EndNotes(int32_t tick) noexcept {
 void Performance::EndNote(const Note& note) noexcept { out_(0x80 + note.channel, note.key, note.release, note.drums); }
 
 void Performance::Change(const StyleMessage& message) noexcept {
-    const auto [status, data1, data2, drums, muteChannel] = message;
+    const auto [status, data1, data2, drums, muteChannel, damped] = message;
     const int32_t channel = status & 15, kind = status & 0xF0;
     changes_[size_t(channel)].Apply(status, data1, data2);
     withheld_[size_t(channel)].muteChannel = muteChannel;

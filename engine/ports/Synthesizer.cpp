@@ -4,6 +4,7 @@
 #include <dlfcn.h>
 #include <fluidsynth.h>
 
+#include <array>
 #include <cstdio>
 #include <filesystem>
 #include <string>
@@ -68,17 +69,21 @@ private:
     Driver driver_;
 };
 
+/// In the order of choice: one that was put beside the engine, the one on which the delivered styles and songs are
+/// balanced, then whatever the system has.
 std::vector<std::string> SoundFonts(fluid_settings_t* settings) {
     std::vector<std::string> fonts;
     Dl_info library{};
     if (dladdr(reinterpret_cast<void*>(&OpenSynthesizer), &library))
         fonts.push_back(std::filesystem::path(library.dli_fname).replace_filename("GeneralMidi.sf2"));
+    constexpr std::array folders{"/usr/share/sounds/sf2/", "/usr/share/sounds/sf3/", "/usr/share/soundfonts/",
+                                 "/usr/local/share/soundfonts/", "/opt/homebrew/share/soundfonts/"};
+    for (const char* folder : folders) fonts.push_back(std::string(folder) + "TimGM6mb.sf2");
     char* own = nullptr;
     if (fluid_settings_dupstr(settings, "synth.default-soundfont", &own) == FLUID_OK && own) fonts.push_back(own);
     fluid_free(own);
-    for (const char* folder : {"/usr/share/sounds/sf2/", "/usr/share/sounds/sf3/", "/usr/share/soundfonts/",
-                               "/usr/local/share/soundfonts/", "/opt/homebrew/share/soundfonts/"})
-        for (const char* name : {"default-GM.sf2", "default-GM.sf3", "default.sf2", "FluidR3_GM.sf2", "TimGM6mb.sf2"})
+    for (const char* folder : folders)
+        for (const char* name : {"default-GM.sf2", "default-GM.sf3", "default.sf2", "FluidR3_GM.sf2"})
             fonts.push_back(std::string(folder) + name);
     return fonts;
 }

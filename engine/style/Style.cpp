@@ -262,14 +262,14 @@ StyleFacts CStyle::WorkOutFacts() const {
         }
         if (kind == 176 && event.value1 == 0) bank[track] = event.value2;
         if (kind == 176 && event.value1 == 7 && !part) volume[track] = event.value2;
+        if (kind == 192 && !part) facts.startPrograms[track] = event.value1;
         const bool usesBank = kind == 192 || (kind == 176 && event.value1 == 32);
         if (usesBank && IsRareBank(bank[track])) facts.banks.emplace_back(id, bank[track]);
     }
     if (part == 0) startBank = bank;
     std::sort(facts.banks.begin(), facts.banks.end());
     if (notes) facts.velocity = double(velocities) / double(notes);
-    for (size_t track = 0; track < 16; ++track)
-        if (startBank[track] == 8) facts.articulated |= uint16_t(1 << track);
+    facts.startBanks = startBank;
     for (const CStylePart& each : parts_)
         for (const CStyleTrack& track : each.tracks) facts.hasDrumChannel |= track.destination == 9;
 

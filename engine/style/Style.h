@@ -43,9 +43,9 @@ struct StyleFacts {
     double volume = 100, velocity = 100;  // means of the channels and of the notes
     bool hasDrumChannel = false;          // some track plays on channel 9
     uint16_t tracksWithEvents = 0;
-    uint16_t articulated = 0;                        // tracks on which the velocity chooses the way of playing
-    std::vector<std::pair<int32_t, int32_t>> banks;  // events that choose a sound of a rare bank: id, bank
-    int32_t Bank(int32_t eventId) const noexcept;    ///< 0 for one that isn't listed
+    std::array<int32_t, 16> startBanks{}, startPrograms{};  // of the tracks, as the control area sets them
+    std::vector<std::pair<int32_t, int32_t>> banks;         // events that choose a sound of a rare bank: id, bank
+    int32_t Bank(int32_t eventId) const noexcept;           ///< 0 for one that isn't listed
 };
 
 /// Banks that not every device has.

@@ -11,6 +11,7 @@ struct StyleMessage {
     int32_t status = 0, data1 = 0, data2 = 0;
     bool drums = false;       // the live transposition leaves it alone
     int32_t muteChannel = 0;  // whose mute flag counts
+    bool damped = false;      // a stroke on muted strings, which is over at once however long it is written
 };
 
 enum class StyleGroup { Drums, Bass, Other };
@@ -32,7 +33,7 @@ public:
     /// The channel on which a track sounds.
     int32_t Channel(const CStyleTrack& track) const noexcept;
 
-    /// A channel event of a track with its channel, instrument and way of playing, its key as it stands in the pattern.
+    /// A channel event of a track with its channel, instrument and way of playing, its key not yet moved to a chord.
     /// False for what must not be sent.
     bool Convert(const CStyle& style, int32_t eventId, const CStyleTrack& track, StyleMessage& message) const noexcept;
 

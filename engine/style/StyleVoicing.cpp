@@ -22,6 +22,7 @@ struct Note {
     bool waiting;    // for a chord
     bool over;       // its end is a time, no event
     bool endsFirst;  // at a change its old key ends before new keys begin
+    bool onRoot;     // the first bass note of a chord that came inside a bar
 };
 
 struct Key {
@@ -58,6 +59,17 @@ int32_t Neutral(size_t controller) {
     return controller == 8 || (controller >= 70 && controller <= 79) ? 64 : 0;
 }
 
+bool MovesBass(const CChord& before, const CChord& after) {
+    const auto lowest = [](const CChord& chord) { return chord.bass >= 0 ? chord.bass : chord.root; };
+    return before.root != after.root || lowest(before) != lowest(after);
+}
+
+/// The chord's root, or its bass note for a track that follows that, at the octave nearest to a key.
+int32_t RootNear(int32_t key, const CStyleTrack& track, const CChord& chord) {
+    const bool onBass = track.ntt == CStyleTrack::Bass && chord.bass >= 0;
+    return track.Limited(NearestKey(onBass ? chord.bass : chord.root, key));
+}
+
 constexpr int32_t centre = 64 << 7;                            // of the pitch wheel
 constexpr std::array<int32_t, 5> defaulted{1, 7, 10, 91, 93};  // controllers that have a default in the preferences
 
@@ -76,6 +88,7 @@ struct CStyleVoicing::State {
     CChord chord, expected;
     int64_t expectedAt = never;
     bool awaiting = false;
+    int64_t rootOwedUntil = -never;  // bass notes that begin before it play the root
 
     std::array<Note, 512> notes;
     size_t noteCount = 0;
@@ -98,7 +111,28 @@ struct CStyleVoicing::State {
 
     int32_t KeyOf(const Note& note, const CChord& over) const {
         const CStyleTrack& track = style->Track(part, note.track);
-        return track.Key(note.pattern, over, style->Facts().parts[size_t(part)].chordDegrees[note.track]);
+        const int32_t key = track.Key(note.pattern, over, style->Facts().parts[size_t(part)].chordDegrees[note.track]);
+        return note.onRoot && over ? RootNear(key, track, over) : key;
+    }
+
+    /// A pattern has its root where the bar begins. A new root at any other time must be played in place of what the
+    /// pattern has there. Intros and endings have their own chords.
+    bool OwesRoot(const CChord& before, const CChord& after, int64_t time) const {
+        if (!style || !part || !before || !after || !MovesBass(before, after)) return false;
+        const PartKind::Code kind = style->Part(part).kind;
+        if (kind == PartKind::Intro || kind == PartKind::Ending) return false;
+        const int64_t bar = int64_t{style->BarTicks(style->FirstTick(part))} * quarter / style->ticksPerQuarter;
+        const int64_t inBar = (time - partStart) % std::max<int64_t>(bar, 1);
+        return inBar >= sixteenth && bar - inBar >= sixteenth;
+    }
+
+    bool FollowsAsBass(const Note& note) const {
+        return note.group == StyleGroup::Bass && !style->Track(part, note.track).IsFixed();
+    }
+
+    /// The root has sounded; only what is struck together with it still takes it.
+    void PayRoot(const Note& note, int64_t now) {
+        if (note.onRoot) rootOwedUntil = std::min(rootOwedUntil, now + thirtySecond / 2);
     }
 
     int32_t Varied(const Note& note, int32_t key) const {
@@ -150,12 +184,13 @@ struct CStyleVoicing::State {
         if (noteCount == notes.size() || !sound.Convert(*style, id, settings, message)) return;
 
         const int64_t start = TimeOf(event.ticks);
-        const int64_t end = TimeOf(event.partner ? style->At(event.partner).ticks : style->EndTick(part));
+        const int64_t written = TimeOf(event.partner ? style->At(event.partner).ticks : style->EndTick(part));
+        const int64_t end = message.damped ? std::min(written, start + thirtySecond) : written;
         Note& note = notes[noteCount++];
         note = {.id = id,
                 .track = uint8_t(track),
                 .channel = uint8_t(message.status & 15),
-                .pattern = uint8_t(event.value1),
+                .pattern = uint8_t(message.data1),
                 .group = GroupOf(settings),
                 .velocity = volumes.asStored ? message.data2 : sound.Velocity(*style, message.data2),
                 .octaves = 0,
@@ -164,9 +199,13 @@ struct CStyleVoicing::State {
                 .start = start,
                 .end = std::max(end, start + 1),
                 .waiting = awaiting && !settings.IsFixed(),
-                .over = end <= start,
-                .endsFirst = false};
-        const CChord& over = expectedAt - start < thirtySecond ? expected : chord;
+                .over = end <= start || end < written,
+                .endsFirst = false,
+                .onRoot = false};
+        const bool anticipates = expectedAt - start < thirtySecond;
+        const CChord& over = anticipates ? expected : chord;
+        note.onRoot =
+            FollowsAsBass(note) && (anticipates ? OwesRoot(chord, expected, expectedAt) : start < rootOwedUntil);
         const int32_t key = KeyOf(note, over);
         if (vary) {
             int32_t varied = key;
@@ -176,6 +215,7 @@ struct CStyleVoicing::State {
         if (note.waiting || !settings.Plays(over) || IsOff(note.group)) return;
         note.key = Varied(note, key);
         Strike(note, now);
+        PayRoot(note, start);
     }
 
     /// A part entered on the way: notes of the running bar that last on begin now, but no drums.
@@ -345,18 +385,23 @@ struct CStyleVoicing::State {
 
     // Chords
 
+    /// Such a note is left alone, so that a chord that comes a little early makes no stutter.
+    static bool IsEnding(const Note& note, int64_t now) {
+        const int64_t left = note.end - now;
+        return !note.waiting && left < thirtySecond && left * 3 < note.end - note.start;
+    }
+
     /// What a note under way does on a new chord.
     void Decide(Note& note, int64_t now) const {
         note.next = note.key;
         const CStyleTrack& track = style->Track(part, note.track);
-        // a chord that comes a little early makes no stutter
-        const int64_t left = note.end - now;
-        if (!note.waiting && left < thirtySecond && left * 3 < note.end - note.start) return;
+        if (IsEnding(note, now)) return;
         note.endsFirst = true;
         if (!track.Plays(chord) || IsOff(note.group)) {
             note.next = -1;
             return;
         }
+        if (FollowsAsBass(note) && now < rootOwedUntil) note.onRoot = true;
         const int32_t key = Varied(note, KeyOf(note, chord));
         // a musician's chord often comes just behind the beat
         const bool late = note.waiting || (user == User::StylePlayer && now - note.start < sixteenth);
@@ -372,8 +417,7 @@ struct CStyleVoicing::State {
             note.next = late || rule != CStyleTrack::Stop ? key : -1;
             return;
         }
-        const bool onBass = track.ntt == CStyleTrack::Bass && chord.bass >= 0;
-        note.next = track.Limited(NearestKey(onBass ? chord.bass : chord.root, key));
+        note.next = RootNear(key, track, chord);
     }
 
     /// Whether a chord makes some track begin or cease to play.
@@ -426,6 +470,7 @@ void CStyleVoicing::Start(const CStyle& style, const StyleVolumes& volumes) {
     state.volumes = volumes;
     state.part = 0;
     state.partStart = 0;
+    state.rootOwedUntil = -never;
     state.drumChannels = 0;
     state.parameters |= std::exchange(state.initialParameters, uint16_t(0));
     state.initial = {};
@@ -491,10 +536,12 @@ void CStyleVoicing::SetChord(const CChord& chord, int64_t now) {
     const CChord before = std::exchange(state.chord, chord);
     state.awaiting = false;
     if (now >= state.expectedAt) state.expectedAt = never;
+    if (MovesBass(before, chord)) state.rootOwedUntil = state.OwesRoot(before, chord, now) ? never : -never;
     for (size_t i = 0; i < state.noteCount; ++i) {
         Note& note = state.notes[i];
         if (note.waiting && note.over) note.end += now - std::exchange(note.start, now);
         state.Decide(note, now);
+        if (note.next >= 0 && !state.IsEnding(note, now)) state.PayRoot(note, now);
         note.waiting = false;
     }
     state.Change(before, now);

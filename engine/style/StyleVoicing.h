@@ -47,6 +47,7 @@ public:
     int32_t PlayTick(int32_t firstEvent);
 
     /// Moves the notes under way by their tracks' rules. Ends the waiting of AwaitChord, also with the chord that was.
+    /// When the root changes inside a bar, the first bass note is the root or the chord's bass note.
     void SetChord(const CChord& chord, int64_t now);
 
     /// A chord is on its way: notes that follow the chord wait for the next SetChord.

@@ -110,6 +110,46 @@ TEST_F(StyleSounds, FitTheDevices) {
     }
 }
 
+TEST_F(StyleSounds, BringAKeyboardsDrumsAndGuitarsToGeneralMidi) {
+    preferences.loudnessMode = 2;  // as written
+    const struct {
+        int32_t track, bank, program, key, velocity;
+        const char* sounds;
+    } cases[] = {
+        {9, 127, 0, 33, 100, "9:on35=100 "},
+        {9, 127, 0, 31, 100, "9:on38=90 "},
+        {9, 127, 0, 26, 100, "9:on69=55 "},
+        {9, 127, 0, 42, 100, "9:on42=100 "},
+        {9, 127, 0, 82, 100, "9:on70=100 "},
+        {9, 127, 0, 17, 100, ""},
+        {9, 127, 0, 90, 100, ""},
+        {9, 126, 40, 49, 100, "9:on60=70 "},
+        {9, 126, 40, 72, 100, "9:on69=70 "},
+        {9, 0, 0, 83, 100, "9:on83=100 "},
+        {12, 8, 1, 60, 60, "12:on60=79 "},
+        {12, 8, 1, 60, 80, "12:on60=50 12:off60=0 "},
+        {12, 8, 17, 60, 80, "12:on60=84 "},
+    };
+    Set(9, Track(9, true));
+    Set(12, Track(12));
+    for (const auto& [track, bank, program, key, velocity, sounds] : cases) {
+        Add(track, 176, 0, bank);
+        Add(track, 192, program);
+        const int32_t note = Note(track, key, 0, 400, velocity);
+        Start();
+        voicing.SetPart(1, 0, 0);
+        voicing.SetChord({0, 2}, 0);
+        Take();
+        voicing.Play(note);
+        voicing.EndDue(100);
+        EXPECT_EQ(Take(), sounds) << bank << " " << key;
+        voicing.EndNotes();
+    }
+    const StyleSound sound(preferences);
+    EXPECT_EQ(sound.Instrument(Track(12), {.msb = 8, .program = 23}).program, 33);
+    EXPECT_EQ(sound.Instrument(Track(12), {.msb = 8, .program = 48}).program, 48);
+}
+
 TEST_F(StyleSounds, PlayTheOnlyDrumsOnTheDrumChannel) {
     Set(8, Track(8, true));
     Add(8, 192, 24);

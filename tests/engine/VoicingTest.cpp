@@ -171,3 +171,32 @@ TEST(Voicing, MovesSoundingNotesByTheRetriggerRule) {
             << row[1] << " | " << row[2] << " | " << row[3] << " | " << row[4];
     }
 }
+
+TEST(Voicing, GivesTheBassTheRootOfAChordInsideABar) {
+    constexpr CChord c{0, 0}, c7{0, 19}, g{7, 0}, gOverB{7, 0, 11};
+    const struct {
+        bool live;
+        ChordAt change;
+        const char* struck;
+    } cases[] = {
+        {false, {960, g}, "36 43 35 26 "},       // in place of the fifth; then the pattern goes on
+        {false, {960, gOverB}, "36 35 35 26 "},  // the bass note
+        {false, {990, g}, "36 43 35 26 "},       // known ahead
+        {true, {900, g}, "36 43 35 26 "},        // a little early
+        {true, {1000, g}, "36 43 35 26 "},       // a little late
+        {true, {700, g}, "36 43 35 26 "},        // in a rest
+        {true, {200, g}, "36 31 38 35 26 "},     // the note that sounds has paid
+        {true, {960, c7}, "36 43 40 31 "},       // the same root
+        {true, {1920, g}, "36 43 40 26 "},       // on the bar line the pattern knows best
+    };
+    CStyleTrack bass = CStyleTrack::ForDestination(10);
+    bass.retrigger = CStyleTrack::RestartToRoot;
+    Pattern pattern(bass);
+    for (const auto& [key, tick] : {std::pair{36, 0}, {43, 960}, {40, 1440}, {31, 1920}}) pattern.Note(key, tick, 440);
+    for (const auto& [live, change, struck] : cases) {
+        std::string keys;
+        for (const std::string& note : Split(Notes(pattern, live, {{0, c}, change}), ' '))
+            if (note.find('+') != note.npos) keys += note.substr(note.find('+') + 1) + ' ';
+        EXPECT_EQ(keys, struck) << change.tick << " " << change.chord.Name();
+    }
+}
