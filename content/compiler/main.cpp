@@ -53,31 +53,36 @@ std::vector<uint8_t> Build(const std::string& name, Body body) {
     }
 }
 
-/// Everything for one edition of the program, each file where the program looks for it.
+/// Everything that the editions bring along, each file where the program looks for it. An edition that has other songs
+/// than Tavrolo finds them in a folder of its name.
 class Delivery {
 public:
-    Delivery(std::filesystem::path sources, std::filesystem::path target, int32_t edition)
-        : sources_(std::move(sources)), target_(std::move(target)), edition_(edition) {}
+    Delivery(std::filesystem::path sources, std::filesystem::path target)
+        : sources_(std::move(sources)), target_(std::move(target)) {}
 
     void Make() {
-        for (const char* folder : {"Styles", "MIDI files", "Songs"}) std::filesystem::remove_all(target_ / folder);
+        RemoveOldFiles();
         MakeStyles();
         MakeInstruments();
         Write(target_ / "Files" / "midiloops.mid", BuildLoops(styles_)->WriteFile({.name = "Loops"}));
         MakeSongs();
-        if (HasStyles()) MakeSheets();
+        MakeSheets();
     }
 
 private:
-    enum Edition { Tavrolo = 1, Mirandol, Lumirel, Corvane };
-
-    bool HasStyles() const { return edition_ == Tavrolo || edition_ == Corvane; }
+    /// Their sources may be gone.
+    void RemoveOldFiles() const {
+        const std::set<std::filesystem::path> kinds{".sty", ".mid", ".sng"};
+        std::filesystem::create_directories(target_);
+        for (const auto& entry : std::filesystem::recursive_directory_iterator(target_))
+            if (kinds.contains(entry.path().extension())) std::filesystem::remove(entry.path());
+    }
 
     void MakeStyles() {
         for (const StyleSheet& sheet : ReadStyleSheets(ReadText(sources_ / "styles.md"))) {
             const auto style = BuildStyle(sheet);
             styles_[sheet.name] = {style, sheet.swingUnit == 8 ? sheet.swing / 100.0 : 0.5};
-            if (HasStyles()) Write(target_ / "Styles" / (sheet.name + ".sty"), style->Write(sheet.name));
+            Write(target_ / "Styles" / (sheet.name + ".sty"), style->Write(sheet.name));
         }
     }
 
@@ -90,22 +95,22 @@ private:
     /// The karaoke edition has its songs in lower case, with a playlist; that for chord sheets has a single one.
     void MakeSongs() const {
         const auto readTune = [&](const std::string& name) { return ReadText(sources_ / "tunes" / (name + ".abc")); };
+        const std::set<std::string> forBands{"Battle Hymn of the Republic", "Medley"};
+        const std::filesystem::path karaoke = target_ / "Lumirel" / "MIDI files";
         std::string playlist;
         for (std::string name : NamesIn("tunes")) {
-            const std::set<std::string> forBands{"Battle Hymn of the Republic", "Medley"};
-            const bool isWanted = edition_ == Tavrolo || (edition_ == Lumirel && !forBands.contains(name)) ||
-                                  (edition_ == Corvane && name == "Greensleeves");
-            if (!isWanted) continue;
             const auto file = Build(name, [&] {
                 const Song song = ReadSong(readTune(name), readTune);
                 return BuildSong(song, styles_)->WriteFile({.name = song.title, .type = 1});
             });
-            if (edition_ == Lumirel)
-                std::transform(name.begin(), name.end(), name.begin(), [](uint8_t c) { return char(std::tolower(c)); });
+            Write(target_ / "MIDI files" / (name + ".mid"), file);
+            if (name == "Greensleeves") Write(target_ / "Corvane" / "Songs" / (name + ".mid"), file);
+            if (forBands.contains(name)) continue;
+            std::transform(name.begin(), name.end(), name.begin(), [](uint8_t c) { return char(std::tolower(c)); });
             playlist += name + ".mid\n";
-            Write(target_ / (edition_ == Corvane ? "Songs" : "MIDI files") / (name + ".mid"), file);
+            Write(karaoke / (name + ".mid"), file);
         }
-        if (edition_ == Lumirel) WriteText(target_ / "MIDI files" / "playlist.lst", playlist);
+        WriteText(karaoke / "playlist.lst", playlist);
     }
 
     void MakeSheets() const {
@@ -123,19 +128,18 @@ private:
     }
 
     const std::filesystem::path sources_, target_;
-    const int32_t edition_;
     StyleMap styles_;
 };
 
 }  // namespace
 
 int main(int count, char** arguments) {
-    if (count != 4) {
-        std::cerr << "usage: make-content SOURCES TARGET EDITION\n";
+    if (count != 3) {
+        std::cerr << "usage: make-content SOURCES TARGET\n";
         return 2;
     }
     try {
-        Delivery(arguments[1], arguments[2], std::stoi(arguments[3])).Make();
+        Delivery(arguments[1], arguments[2]).Make();
     } catch (const std::exception& error) {
         std::cerr << error.what() << "\n";
         return 1;

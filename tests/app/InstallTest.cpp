@@ -1,11 +1,13 @@
 #include <gtest/gtest.h>
 
+#include <QCoreApplication>
 #include <QDir>
 #include <QFile>
 #include <QTemporaryDir>
 
 #include "shared/files/Install.h"
 #include "shared/program/Program.h"
+#include "zephnumbers.h"
 
 using namespace GlobalStuff;
 
@@ -54,4 +56,33 @@ TEST_F(Install, FillsTheUserFolderOnce) {
     QFile::remove(fDocuments + "Styles/Waltz.sty");
     FirstSessionInstall();
     EXPECT_EQ(Read(fDocuments + "Styles/Waltz.sty"), "none");
+}
+
+TEST_F(Install, BringsEachEditionItsOwnFiles) {
+    const struct {
+        int32_t edition;
+        const char *configuration, *instruments;
+        qsizetype files, styles, midiFiles, songs;
+        const char* example;
+    } editions[] = {
+        {EditionCode::Tavrolo, "tavrolo.cfg", "tavrolo.ins", 4, 63, 23, 4, "MIDI files/Medley.mid"},
+        {EditionCode::Mirandol, "mirandol.cfg", "mirandol.ins", 3, 0, 0, 0, "midiloops.mid"},
+        {EditionCode::Lumirel, "lumirel.cfg", "", 1, 0, 22, 0, "MIDI files/playlist.lst"},
+        {EditionCode::Corvane, "crv.cfg", "", 1, 63, 0, 5, "Songs/Greensleeves.mid"},
+    };
+    const auto count = [](const char* name) { return QDir(fDocuments + name).entryList(QDir::Files).size(); };
+    fStartFolder = QCoreApplication::applicationDirPath() + "/resources/";
+    for (const auto& test : editions) {
+        SCOPED_TRACE(test.configuration);
+        ProductCode = test.edition;
+        CfgFileName = test.configuration;
+        InsFileName = test.instruments;
+        fDocuments = folder.filePath(CfgFileName + '/');
+        FirstSessionInstall();
+        EXPECT_EQ(count(""), test.files);
+        EXPECT_EQ(count("Styles"), test.styles);
+        EXPECT_EQ(count("MIDI files"), test.midiFiles);
+        EXPECT_EQ(count("Songs"), test.songs);
+        EXPECT_TRUE(QFile::exists(fDocuments + test.example));
+    }
 }

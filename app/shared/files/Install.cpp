@@ -6,6 +6,7 @@
 #include "platform/Guarded.h"
 #include "shared/program/Log.h"
 #include "shared/program/Program.h"
+#include "zephnumbers.h"
 
 using namespace GlobalStuff;
 
@@ -14,19 +15,19 @@ namespace {
 /// What an edition brings along besides its configuration.
 struct Delivery {
     QStringList Files;    // into the user data folder itself
-    QStringList Folders;  // into a folder of the same name there, with all that they hold
+    QStringList Folders;  // into a folder of the same last name there, with all that they hold
 };
 
 Delivery DeliveryOf(int32_t edition) {
     switch (edition) {
-        case 1:
+        case EditionCode::Tavrolo:
             return {{InsFileName, "gm.ins", "xg.ins"}, {"Styles", "MIDI files", "Songs"}};
-        case 2:
+        case EditionCode::Mirandol:
             return {{InsFileName, "midiloops.mid"}, {}};
-        case 3:
-            return {{}, {"MIDI files"}};
+        case EditionCode::Lumirel:
+            return {{}, {"Lumirel/MIDI files"}};
         default:
-            return {{}, {"Styles", "Songs"}};
+            return {{}, {"Styles", "Songs", "Corvane/Songs"}};
     }
 }
 
@@ -49,9 +50,10 @@ void GlobalStuff::FirstSessionInstall() {
         QDir().mkpath(fDocuments);
         for (const QString& file : delivery.Files) Copy(fStartFolder + "Files/" + file, fDocuments + file);
         for (const QString& folder : delivery.Folders) {
-            QDir(fDocuments).mkdir(folder);
+            const QString name = QDir(folder).dirName();
+            QDir(fDocuments).mkdir(name);
             for (const QString& file : QDir(fStartFolder + folder).entryList(QDir::Files))
-                Copy(fStartFolder + folder + '/' + file, fDocuments + folder + '/' + file);
+                Copy(fStartFolder + folder + '/' + file, fDocuments + name + '/' + file);
         }
         Copy(fStartFolder + "Files/" + CfgFileName, fDocuments + CfgFileName);  // last: an interrupted install goes on
     });
