@@ -109,7 +109,13 @@ bool GlobalStuff::MayEditEvents(int32_t row) {
 
 int32_t GlobalStuff::TrackOfRow(int32_t part, int32_t row) {
     constexpr int32_t controlArea = 0;
-    for (const int32_t where : {part, controlArea})
-        if (const int32_t track = SimpleChanToTrack(where, row); track >= 0) return track;
-    return Engine(StyleGetSimpleTrackNrNew)(CurrentStyleId, row);
+    int32_t track = SimpleChanToTrack(part, row);
+    if (track >= 0) return track;
+    track = SimpleChanToTrack(controlArea, row);
+    CTrack inPart;
+    if (track >= 0) inPart.GetTrack(CurrentStyleId, part, track);
+    if (track < 0 || inPart.DestChan >= 0) track = Engine(StyleGetSimpleTrackNrNew)(CurrentStyleId, row);
+    if (track >= 0 && part != controlArea)
+        Engine(StyleTrackUpdate)(CurrentStyleId, part, track, TrackFieldCode::Defaults, 0, UpdateScope::Part, "");
+    return track;
 }

@@ -62,7 +62,7 @@ bool IsAlternate(int32_t row);
 bool MayEditEvents(int32_t row);
 
 /// The track that plays a row in a part, for every engine call that takes a track. A channel without one gets one,
-/// which is a change of the style but no undo step; StyleTrackDefault gives it its settings. -1 when none is left.
+/// with the default settings, so call it inside EditStyle. -1 when none is left.
 int32_t TrackOfRow(int32_t part, int32_t row);
 
 }  // namespace GlobalStuff

@@ -121,11 +121,9 @@ TEST_F(EditDialogs, PasteIntoTheTrackThatPlaysTheChosenChannelOfAStyle) {
     Engine(SmfInit)(style);
     Engine(StylePartAdd)(0, "Main A", 2, 0, false, false);
     CurrentWindow = WindowId::StyleEditor;
-    CTrack track;
-    StyleTrackDefault(0, 1, 2);
-    track.GetTrack(0, 1, 2);
-    track.DestChan = 11;
-    track.SetTrack();
+    for (const int32_t part : {0, 1})  // track 12 plays another channel, and none plays channel 12
+        for (int32_t track = 0; track < 16; ++track)
+            CTrack{.PartNr = part, .TrackNr = track, .DestChan = track == 11 ? 12 : -1}.SetTrack();
     const QString empty = Song(style);
     Engine(StyleSaveUndo)(0, "Before");
 
@@ -138,12 +136,15 @@ TEST_F(EditDialogs, PasteIntoTheTrackThatPlaysTheChosenChannelOfAStyle) {
 
     EXPECT_TRUE(Edit("TrackPasteEvents", "btnOK"));
     EXPECT_EQ(UndoName(style), "Paste Track (Variation Main A, Track 12)");
-    EXPECT_TRUE(Song(style).contains("8200:3:60:100")) << Song(style).toStdString();
+    EXPECT_TRUE(Song(style).contains("2050:1:60:100")) << Song(style).toStdString();
     EXPECT_TRUE(Edit("TrackQuantize", "btnOK"));
     EXPECT_EQ(UndoName(style), "Quantize (Main A,Track 12)");
-    EXPECT_TRUE(Song(style).contains("8640:3:60:100"));
+    EXPECT_TRUE(Song(style).contains("2160:1:60:100"));
     EXPECT_TRUE(Edit("TrackCutEvents", "btnOK"));
     EXPECT_EQ(Song(style), empty);
     EXPECT_EQ(ClipBoardId, style);
+    EXPECT_EQ(SimpleChanToTrack(1, 11), 0);
+    for (int step = 0; step < 3; ++step) Engine(SmfUndo)(style);
+    EXPECT_EQ(UndoName(style), "Before");
     EditedPart = {};
 }
