@@ -12,8 +12,7 @@
 #include <QTimer>
 #include <csignal>
 
-#include "Messages.h"
-#include "ZephTest.h"
+#include "ProgramTest.h"
 #include "platform/Controls.h"
 #include "platform/Messages.h"
 #include "shared/engine/Engine.h"
@@ -104,8 +103,6 @@ TEST(Menus, ShowWhatBelongsToWindowAndEdition) {
 }
 
 TEST(Menus, ComeAliveWithTheirCommandAndSurviveItsFailure) {
-    const QTemporaryDir folder;
-    OpenLog(folder.path());
     MenuBar1 menus;
     QAction* item = menus.Item("FilePrint");
     menus.EnableItems();
@@ -118,9 +115,7 @@ TEST(Menus, ComeAliveWithTheirCommandAndSurviveItsFailure) {
     });
     menus.EnableItems();
     EXPECT_TRUE(item->isEnabled());
-    item->trigger();
-    EXPECT_TRUE(LogText(folder).endsWith("tavrolo.exe error in App.FilePrint: OutOfBounds\n"))
-        << LogText(folder).data();
+    EXPECT_EQ(FailuresIn([item] { item->trigger(); }), "App.FilePrint");
     item->trigger();
     EXPECT_EQ(runs, 2);
 }

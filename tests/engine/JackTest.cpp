@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
-#include <algorithm>
 #include <chrono>
+#include <cstdlib>
 
 #include "JackSession.h"
 #include "interface/ZephSeq.h"
@@ -22,6 +22,7 @@ bool Eventually(Condition condition) {
 /// The engine on a JACK server, with channel 0 sent to the listener.
 struct Jack : testing::Test {
     void SetUp() override {
+        ASSERT_TRUE(jack.Runs() || !std::getenv("CI")) << "no JACK server can be started";
         if (!jack.Runs()) GTEST_SKIP() << "no JACK server can be started";
         Clock::Use(nullptr);
         PortLayer::Make = PortLayer::System;

@@ -1,6 +1,7 @@
 #include "shared/play/Transport.h"
 
 #include <QCoreApplication>
+#include <QPointer>
 #include <QTimer>
 #include <algorithm>
 #include <vector>
@@ -11,6 +12,8 @@
 #include "shared/program/Log.h"
 
 namespace {
+
+QPointer<QTimer> timer;
 
 std::vector<GlobalStuff::Ticker*>& Tickers() {
     static std::vector<GlobalStuff::Ticker*> tickers;
@@ -43,22 +46,26 @@ void GlobalStuff::Ticker::Run() {
 }
 
 void GlobalStuff::StartTickers() {
-    auto* timer = new QTimer(qApp);
+    timer = new QTimer(qApp);
     timer->setTimerType(Qt::PreciseTimer);
-    timer->callOnTimeout([] {
-        for (size_t i = 0; i < Tickers().size(); ++i) Tickers()[i]->Run();  // a tick may make or end another
-    });
+    timer->callOnTimeout(RunTickers);
     timer->start(15);
+}
+
+void GlobalStuff::StopTickers() { delete timer; }
+
+void GlobalStuff::RunTickers() {
+    for (size_t i = 0; i < Tickers().size(); ++i) Tickers()[i]->Run();  // a tick may make or end another
 }
 
 void GlobalStuff::AfterTicks(const char* place, std::function<void()> work) {
     QTimer::singleShot(0, qApp, [place, work = std::move(work)] { Guarded(place, work); });
 }
 
-int64_t GlobalStuff::Now() {
+int64_t (*GlobalStuff::Now)() = []() -> int64_t {
     return std::chrono::duration_cast<std::chrono::milliseconds>(std::chrono::steady_clock::now().time_since_epoch())
         .count();
-}
+};
 
 bool GlobalStuff::JustStopped() { return Now() - StopPlayingAndWaitTime < 500; }
 

@@ -30,8 +30,12 @@ private:
     const char* place_;
 };
 
-/// Starts the timer behind all tickers, which lives as long as the program.
+/// Start and stop the timer behind all tickers.
 void StartTickers();
+void StopTickers();
+
+/// What that timer does: a tick of each one that is on.
+void RunTickers();
 
 /// Runs the work from the event loop, in the order of the calls.
 void AfterTicks(const char* place, std::function<void()> work);
@@ -59,8 +63,8 @@ inline int32_t playbar = 0;                  // the bar that plays, 0 for none
 
 inline int64_t StopPlayingAndWaitTime = -1000;  // when JustStopped began to be true, in milliseconds of Now()
 
-/// Milliseconds of a steady clock.
-int64_t Now();
+/// Milliseconds of a steady clock. Tests put their own here.
+extern int64_t (*Now)();
 
 /// What a play button had started was stopped less than half a second ago: play buttons ignore a click then, which may
 /// have been meant for "Stop". Behind the live band a click on "Play" counts, also the one that brings its window to

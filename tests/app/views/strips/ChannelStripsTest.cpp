@@ -2,7 +2,7 @@
 #include <QTreeWidget>
 #include <QWheelEvent>
 
-#include "WithEngine.h"
+#include "ProgramTest.h"
 #include "platform/Controls.h"
 #include "platform/NumberField.h"
 #include "shared/files/SongsAndStyles.h"
@@ -10,7 +10,6 @@
 #include "shared/music/Instruments.h"
 #include "shared/music/StyleTracks.h"
 #include "shared/play/Transport.h"
-#include "shared/program/Log.h"
 #include "shared/program/MainWindows.h"
 #include "shared/program/Settings.h"
 #include "views/strips/ChannelStrips.h"
@@ -21,52 +20,26 @@ using enum SeqElementType;
 namespace {
 
 /// The strips of an empty song, in a window of their own.
-struct ChannelStrips : WithEngine {
+struct ChannelStrips : ProgramTest {
     ChannelStrips() {
-        CurrentWindow = 1;
-        ReadPreferences();
-        Engine(SmfInit)(0);
+        CurrentWindow = WindowId::Sequencer;
         QObject::connect(&Strips, &SeqView::InfoChanged, [this](const QString& text) { Info = text; });
         Strips.show();
         Strips.activateWindow();
         Strips.ShowBar(1);
         (void)QTest::qWaitForWindowActive(&Strips);
     }
-    ~ChannelStrips() override {
-        for (int32_t channel = 0; channel < 16; ++channel) Engine(SetChannelMute)(channel, 0);
-        CurrentWindow = 0;
-        EditedPart = {};
-        SeqChannel = {};
-        InsBank.clear();
-        InsPatches.clear();
-        SequencerRecording = false;
-    }
-
-    static int32_t Add(int32_t slot, int32_t ticks, int32_t status, int32_t value1, int32_t value2 = 0) {
-        return Engine(SmfAddEventNoPointer)(slot, ticks, status, value1, value2, 0, "");
-    }
 
     /// The song as text: "c0 5, b0 7 100".
     static std::string Song() {
         std::string text;
-        int32_t id = 0, ticks = 0, status = 0, value1 = 0, value2 = 0;
-        while (Engine(SmfGetNextEvent)(0, &id, &ticks, &status, &value1, &value2, nullptr), id >= 100) {
-            if (status < 128) continue;
+        for (const SongEvent& event : EventsOf(SequenceSlot::Song)) {
+            if (!IsChannelMessage(event.status)) continue;
             if (!text.empty()) text += ", ";
-            text += QString::number(status, 16).toStdString() + ' ' + std::to_string(value1);
-            if (status < 192) text += ' ' + std::to_string(value2);
+            text += QString::number(event.status, 16).toStdString() + ' ' + std::to_string(event.value1);
+            if (event.status < MidiStatus::Program) text += ' ' + std::to_string(event.value2);
         }
         return text;
-    }
-
-    /// What has been sent since the last call.
-    static std::string Sent() {
-        uint8_t data[3];
-        QByteArray text;
-        while (const int32_t size = Engine(ZephTestSent)(nullptr, nullptr, data, sizeof data))
-            text += QByteArray(reinterpret_cast<const char*>(data), size).toHex(' ') + ", ";
-        text.chop(2);
-        return text.toStdString();
     }
 
     static QPoint Middle(int32_t channel, SeqElementType type) {
@@ -76,14 +49,10 @@ struct ChannelStrips : WithEngine {
     void Click(int32_t channel, SeqElementType type, Qt::MouseButton button = Qt::LeftButton) {
         QTest::mouseClick(&Strips, button, {}, Middle(channel, type));
     }
-    static void Move(SeqView& strips, QPoint to, Qt::MouseButtons buttons = Qt::NoButton) {
-        QMouseEvent move(QEvent::MouseMove, to, to, Qt::NoButton, buttons, Qt::NoModifier);
-        QApplication::sendEvent(&strips, &move);
-    }
     void Drag(int32_t channel, SeqElementType type, std::initializer_list<int> ways) {
         const QPoint start = Middle(channel, type);
         QTest::mousePress(&Strips, Qt::LeftButton, {}, start);
-        for (const int way : ways) Move(Strips, start - QPoint(0, way), Qt::LeftButton);
+        for (const int way : ways) MoveMouse(Strips, start - QPoint(0, way), Qt::LeftButton);
         QTest::mouseRelease(&Strips, Qt::LeftButton, {}, start);
     }
     void Turn(int32_t channel, SeqElementType type, QPoint angle) {
@@ -120,7 +89,7 @@ TEST_F(ChannelStrips, AKnobIsHeardAtOnceAndMakesOneEventAndOneUndoStep) {
 }
 
 TEST_F(ChannelStrips, ARecordingTakesTheKnobsAndTheSongStays) {
-    Add(0, 0, 178, 7, 80);
+    AddEvent(0, 0, 178, 7, 80);
     SequencerRecording = true;
     Strips.Refresh();
     EXPECT_FALSE(Strips.Strip(2).knobs[1].isSet);
@@ -153,7 +122,7 @@ TEST_F(ChannelStrips, NumbersAreTypedIntoTheirCells) {
     };
     for (const auto& [name, before, cell, typed, song] : cases) {
         Engine(SmfInit)(0);
-        for (const auto& [status, value1, value2] : before) Add(0, 0, status, value1, value2);
+        for (const auto& [status, value1, value2] : before) AddEvent(0, 0, status, value1, value2);
         Strips.Refresh();
         Sent();
         const std::string old = Song();
@@ -184,7 +153,7 @@ TEST_F(ChannelStrips, ARightClickTakesEventsOut) {
     };
     for (const auto& [status, value1, value2] :
          {std::array{177, 0, 8}, {177, 32, 1}, {193, 5, 0}, {177, 7, 30}, {178, 7, 40}})
-        Add(0, 0, status, value1, value2);
+        AddEvent(0, 0, status, value1, value2);
     const std::string whole = Song();
     for (const auto& [cell, song] : cases) {
         Strips.Refresh();
@@ -222,18 +191,17 @@ TEST_F(ChannelStrips, ASoundIsChosenByName) {
     InsPatches = {{"Old", 1, 5, true, 0}, {"Wide", 129, 6, false, 2}, {"Bright", 129, 5, false, 2}};
     const auto choose = [this](int32_t channel, const QString& bank, const char* name) {
         QString present;
-        QTimer::singleShot(0, [&] {
-            QWidget* window = QApplication::activeModalWidget();
-            auto* banks = window->findChild<PopUpMenuZeph*>();
-            auto* patches = window->findChild<QTreeWidget*>();
+        const auto pick = [&] {
+            auto* banks = &Control<PopUpMenuZeph>();
+            auto* patches = &Control<QTreeWidget>();
             const auto selected = patches->selectedItems();
             present = banks->currentText() + ": " + (selected.isEmpty() ? "" : selected.first()->text(2));
             banks->setCurrentText(bank);
             const auto found = patches->findItems(name, Qt::MatchExactly, 2);
             if (found.isEmpty()) return QTest::keyClick(patches, Qt::Key_Escape);
             QTest::mouseClick(patches->viewport(), Qt::LeftButton, {}, patches->visualItemRect(found.first()).center());
-        });
-        Click(channel, Instrument);
+        };
+        InDialog([&] { Click(channel, Instrument); }, pick);
         return present;
     };
     Sent();
@@ -250,27 +218,25 @@ TEST_F(ChannelStrips, ASoundIsChosenByName) {
     EXPECT_EQ(choose(9, "General MIDI", "Celesta"), "General MIDI: ");
     EXPECT_EQ(Sent(), "c9 08") << "bank 0 may end the drums";
 
-    const int32_t failures = ErrorCount;
-    Click(-1, Instrument);
-    EXPECT_EQ(ErrorCount, failures) << "a heading is no channel";
+    Click(-1, Instrument);  // a heading is no channel
 }
 
 TEST_F(ChannelStrips, TellWhatACellIsAndDoes) {
-    Move(Strips, Middle(0, Instrument));
+    MoveMouse(Strips, Middle(0, Instrument));
     EXPECT_EQ(Info, "Channel 1 instrument, leftclick to edit, rightclick to clear");
-    Move(Strips, Middle(15, Chorus));
+    MoveMouse(Strips, Middle(15, Chorus));
     EXPECT_EQ(Info, "Channel 16 chorus (no value), drag up and down to change value");
-    Move(Strips, {2, 100});
+    MoveMouse(Strips, {2, 100});
     EXPECT_EQ(Info, "Channel 16 chorus (no value), drag up and down to change value");
     Drag(-1, Pan, {10});  // only a caption
-    Move(Strips, Middle(-1, Pan));
+    MoveMouse(Strips, Middle(-1, Pan));
     EXPECT_EQ(Info, "");
 }
 
 TEST_F(ChannelStrips, LeaveTheChannelsToTheStyleEditorWhileItIsCurrent) {
-    Add(0, 0, 177, 7, 30);
+    AddEvent(0, 0, 177, 7, 30);
     Strips.Refresh();
-    CurrentWindow = 2;
+    CurrentWindow = WindowId::StyleEditor;
     Engine(SmfInit)(100);
     SequencerSetBar(1);
     Strips.Refresh();
@@ -280,7 +246,7 @@ TEST_F(ChannelStrips, LeaveTheChannelsToTheStyleEditorWhileItIsCurrent) {
 }
 
 TEST_F(ChannelStrips, ShowTheTracksOfAStyle) {
-    CurrentWindow = 2;
+    CurrentWindow = WindowId::StyleEditor;
     Engine(SmfInit)(100);
     Engine(StylePartAdd)(0, "Main A", 1, 0, false, false);
     EditedPart = {.PartNr = 1, .TrackNr = 8, .PartOffset = 1, .PartLength = 1};
@@ -294,12 +260,12 @@ TEST_F(ChannelStrips, ShowTheTracksOfAStyle) {
     EXPECT_EQ(tracks.Strip(10).captions[0], "");
     EXPECT_FALSE(tracks.Strip(8).muted);
     EXPECT_TRUE(tracks.Strip(9).muted);
-    Move(tracks, Middle(8, Mute));
+    MoveMouse(tracks, Middle(8, Mute));
     EXPECT_EQ(info, "Track 9 selected");
-    Move(tracks, Middle(10, Mute));
+    MoveMouse(tracks, Middle(10, Mute));
     EXPECT_EQ(info, "Initialize this track in the Edit menu before starting to use it");
 
     EditedPart.bSimple = true;
-    Move(tracks, Middle(0, Mute));
+    MoveMouse(tracks, Middle(0, Mute));
     EXPECT_TRUE(info.startsWith("Channel 9 ")) << info.toStdString();
 }
