@@ -1,7 +1,8 @@
 #include <QTimer>
 
-#include "StepTime.h"
+#include "ProgramTest.h"
 #include "platform/Controls.h"
+#include "shared/play/Transport.h"
 #include "shared/program/Command.h"
 #include "shared/program/Log.h"
 #include "shared/program/MainWindows.h"
@@ -11,11 +12,13 @@ using namespace GlobalStuff;
 
 namespace {
 
-struct Transport : StepTime {
+struct Transport : ProgramTest {
     ~Transport() override {
         StyleEditorPlay.Enabled = bStylePlaying = false;
-        StyleEditorPlay.Tick = {};
+        StyleEditorPlay.Tick = styleTick;
     }
+
+    std::function<void()> styleTick = StyleEditorPlay.Tick;
 };
 
 /// Writes down what it is told of a song.
@@ -41,13 +44,10 @@ void WriteSong() {
     Engine(SmfInit)(0);
     int32_t ticksPerQuarter = 0;
     Engine(SmfGetTimesig)(0, nullptr, nullptr, &ticksPerQuarter);
-    const auto add = [](int32_t ticks, int32_t status, int32_t value1, int32_t value2) {
-        Engine(SmfAddEventNoPointer)(0, ticks, status, value1, value2, 0, "");
-    };
-    add(0, 144, 60, 100);
-    add(ticksPerQuarter, 128, 60, 0);
-    add(4 * ticksPerQuarter, 176 + 2, 7, 90);
-    add(8 * ticksPerQuarter - 1, 144, 62, 0);
+    AddEvent(0, 0, 144, 60, 100);
+    AddEvent(0, ticksPerQuarter, 128, 60, 0);
+    AddEvent(0, 4 * ticksPerQuarter, 176 + 2, 7, 90);
+    AddEvent(0, 8 * ticksPerQuarter - 1, 144, 62, 0);
 }
 
 }  // namespace
@@ -58,10 +58,10 @@ TEST_F(Transport, ViewsFollowASongToItsEnd) {
     view.told.clear();
     Engine(SmfPlay)(0, 1, 0, 0, 0, 0, 0);
     SequencerPlay.Enabled = true;
-    Play(1000);
+    Pass(1000);
     EXPECT_TRUE(bSequencerPlaying);
     EXPECT_EQ(playbar, 1);
-    Play(5000);
+    Pass(5000);
     EXPECT_EQ(view.told, "+39 1:01 -39 1:02 1:03 1:04 volume 2:01 2:02 2:03 2:04 end");
     EXPECT_FALSE(bSequencerPlaying || SequencerPlay.Enabled);
     EXPECT_EQ(playbar, 0);
@@ -75,7 +75,7 @@ TEST_F(Transport, ARepeatedBarEndsTheNotesThatCrossItsEnd) {
     Engine(SmfPlay)(0, 1, 1, 1, 0, 0, 0);
     SequencerPlay.Enabled = true;
     view.told.clear();
-    Play(3300);
+    Pass(3300);
     EXPECT_EQ(view.told, "1:01 1:02 +39 1:03 1:04 -39 1:01 1:02 +39 1:03 ");
     StopPlayingAndWait();
 }
@@ -87,7 +87,7 @@ TEST_F(Transport, APlayButtonPlaysAndStops) {
     GlobalStuff::SetWindow(1);
     PushButton button("Play");
     PlayButtonAction(button, 2, 0, false, false);
-    Play(30);
+    Pass(30);
     EXPECT_EQ(view.told, "start at 2 -39 volume 2:01 ");
     PlayButtonAction(button, 1, 0, false, false);  // something plays already
     button.SetCaption("Stop");
@@ -102,18 +102,15 @@ TEST_F(Transport, ARecordingThatEndsByItselfIsKept) {
     GlobalStuff::SetWindow(1);
     Engine(MidiPortSetMidiInOpen)(0, 1);
     PlayButtonAction(PushButton("Play"), 1, 1, false, false, 1);
-    Play(500);
-    const uint8_t press[] = {0x90, 64, 100};
-    const uint8_t release[] = {0x80, 64, 0};
-    Engine(ZephTestReceive)(0, press, sizeof press);
-    Play(300);
-    Engine(ZephTestReceive)(0, release, sizeof release);
-    Play(5000);
+    Pass(500);
+    Receive({0x90, 64, 100});
+    Pass(300);
+    Receive({0x80, 64, 0});
+    Pass(5000);
     EXPECT_FALSE(SequencerRecording || bSequencerPlaying);
-    int32_t id = 0, status = 0, note = 0;
-    do Engine(SmfGetNextEvent)(0, &id, nullptr, &status, &note, nullptr, nullptr);
-    while (id >= 100 && note != 64);
-    EXPECT_EQ(status, 144);
+    int taken = 0;
+    for (const SongEvent& event : EventsOf(SequenceSlot::Song)) taken += event.StartsNote() && event.value1 == 64;
+    EXPECT_EQ(taken, 1);
 }
 
 TEST_F(Transport, AStopEndsTheSongEvenIfAViewFails) {
@@ -122,12 +119,12 @@ TEST_F(Transport, AStopEndsTheSongEvenIfAViewFails) {
     view.broken = true;
     Engine(SmfPlay)(0, 1, 0, 1, 0, 0, 0);
     SequencerPlay.Enabled = true;
-    Play(100);
-    waited = 0;
-    StopPlayingAndWait();
+    EXPECT_NE(FailuresIn([] { Pass(100); }), "");
+    const int64_t start = Now();
+    FailuresIn(StopPlayingAndWait);
     EXPECT_EQ(Engine(IsPlaying)(), 0);
     EXPECT_TRUE(view.told.endsWith("end"));
-    EXPECT_LT(waited, 50);
+    EXPECT_LT(Now() - start, 50);
 }
 
 TEST_F(Transport, EveryMenuCommandEndsOrLeavesASongThatCanBeStopped) {
@@ -144,11 +141,11 @@ TEST_F(Transport, EveryMenuCommandEndsOrLeavesASongThatCanBeStopped) {
             if (!command) continue;
             WriteSong();
             PlayButtonAction(PushButton("Play"), 1, 1, true, false);
-            Play(100);
-            waited = 0;
+            Pass(100);
+            const int64_t start = Now();
             command->Run();
             StopPlayingAndWait();
-            EXPECT_LT(waited, 50) << item.toStdString() << " in window " << window;
+            EXPECT_LT(Now() - start, 50) << item.toStdString() << " in window " << window;
             EXPECT_FALSE(Engine(IsPlaying)() || bSequencerPlaying);
         }
     }
@@ -169,9 +166,10 @@ TEST_F(Transport, StopLetsFollowersFinishAndEndsAPause) {
 }
 
 TEST_F(Transport, StopGivesUpOnAFollowerThatNeverEnds) {
+    const int64_t start = Now();
     const int32_t lines = ErrorCount;
     bStylePlaying = StyleEditorPlay.Enabled = true;
     StopPlayingAndWait();
-    EXPECT_EQ(waited, 5000);
+    EXPECT_EQ(Now() - start, 5000);
     EXPECT_EQ(ErrorCount, lines + 1);
 }
