@@ -4,6 +4,7 @@
 #include <array>
 #include <cctype>
 #include <charconv>
+#include <utility>
 
 namespace {
 
@@ -74,11 +75,26 @@ std::string Comparable(std::string_view text) {
     return result;
 }
 
+/// The type's own name for what song books commonly print; both as Comparable gives them.
+std::string_view OwnName(std::string_view name) {
+    static constexpr std::pair<std::string_view, std::string_view> common[]{
+        {"9", "79"},       {"13", "713"},       {"11", "7sus4"},  {"maj9", "maj79"},     {"m9", "m79"},
+        {"m11", "m711"},   {"mmaj9", "mmaj79"}, {"sus", "sus4"},  {"7sus", "7sus4"},     {"9sus4", "7sus4"},
+        {"sus2", "1+2+5"}, {"2", "1+2+5"},      {"add2", "add9"}, {"+", "aug"},          {"7+", "7aug"},
+        {"+7", "7aug"},    {"aug7", "7aug"},    {"7#5", "7aug"},  {"maj7#5", "maj7aug"}, {"5", "1+5"},
+        {"min7", "m7"},    {"min6", "m6"},      {"m7-5", "m7b5"},
+    };
+    for (const auto& [printed, own] : common)
+        if (name == printed) return own;
+    return name;
+}
+
 int32_t ReadType(std::string_view text) {
     text = Trimmed(text);
     std::string name = Comparable(text);
     if (text.starts_with('M') && (text.size() == 1 || !std::isalpha(uint8_t(text[1])))) name.insert(1, "aj");
-    const auto same = [&](const ChordType& type) { return Comparable(type.text) == name; };
+    const std::string_view own = OwnName(name);
+    const auto same = [&](const ChordType& type) { return Comparable(type.text) == own; };
     const auto found = std::find_if(chordTypes.begin(), chordTypes.end(), same);
     if (found != chordTypes.end()) return int32_t(found - chordTypes.begin());
     if (name.starts_with("dim")) return 17;

@@ -48,3 +48,10 @@ TEST(Notes, ComeBackFromTheirNames) {
     } cases[] = {{"d#5", 63}, {"B#4", 60}, {"Cb5", 59}, {"G#10", -1}, {"Cb0", -1}, {"C", -1}, {"60", -1}, {"", -1}};
     for (const auto& [text, key] : cases) EXPECT_EQ(NoteNumber(text), key) << text;
 }
+
+TEST(Chords, AreReadAsSongBooksPrintThem) {
+    const char* const names[][2]{{"C9", "C7(9)"},     {"C13", "C7(13)"}, {"Cmaj9", "CMaj7(9)"},
+                                 {"CM9", "CMaj7(9)"}, {"Cm9", "Cm7(9)"}, {"Csus", "Csus4"},
+                                 {"Csus2", "C1+2+5"}, {"C+", "Caug"},    {"C5/G", "C1+5/G"}};
+    for (const auto& name : names) EXPECT_EQ(CChord::Read(name[0]).Name(), name[1]);
+}
