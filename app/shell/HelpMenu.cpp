@@ -17,8 +17,6 @@ using namespace GlobalStuff;
 
 namespace {
 
-constexpr char site[] = "https://www.dravmoor.example/";
-
 void ShowPage(const QUrl& page) {
     if (QDesktopServices::openUrl(page)) return;
     Tell("Unable to open a browser. The page is " + page.toString(QUrl::PreferLocalFile));
@@ -50,6 +48,10 @@ const Command about("About", [] {
 });
 
 const Command manual("HelpManual", [] { ShowHelpTopic("index"); });
-const Command website("HelpWebsite", [] { ShowPage(QUrl(site + ProductNameShort + "/index.htm")); });
+const Command website("HelpWebsite", [] {
+    const QString site = WEBSITE;  // a setting of the build
+    if (site.isEmpty()) return ShowHelpTopic("index");
+    ShowPage(QUrl(site + (site.endsWith('/') ? "" : "/") + ProductNameShort + "/index.htm"));
+});
 
 }  // namespace

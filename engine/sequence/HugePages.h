@@ -7,8 +7,8 @@
 #include <new>
 #include <utility>
 
-/// An allocator for single objects of which there are many: the system hands out huge pages many times faster than small
-/// ones. What is given back waits for the next song.
+/// An allocator for single objects of which there are many: the system hands out huge pages many times faster than
+/// small ones. What is given back waits for the next song.
 template <class T>
 class HugePages {
 public:

@@ -6,6 +6,7 @@
 #include <QDir>
 #include <QFile>
 #include <QTemporaryDir>
+#include <cerrno>
 #include <thread>
 
 #include "Messages.h"
@@ -42,7 +43,7 @@ TEST_F(Files, StayWhenTheDiskIsFull) {
         const SizeLimit limit(10'000);
         EXPECT_FALSE(WriteFile("MIDI file", path, QByteArray(100'000, 'x')));
     }
-    EXPECT_EQ(messages.Take(), "Unable to save MIDI file " + path + "\n\nFile too large");
+    EXPECT_EQ(messages.Take(), "Unable to save MIDI file " + path + "\n\n" + qt_error_string(EFBIG));
     EXPECT_EQ(ReadFile("MIDI file", path), QByteArray("old"));
     EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files), QStringList("song.mid"));
 }
