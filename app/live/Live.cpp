@@ -6,6 +6,7 @@
 
 #include "live/keys/KeyAction.h"
 #include "live/keys/KeyMenu.h"
+#include "platform/Forms.h"
 #include "platform/Guarded.h"
 #include "platform/Look.h"
 #include "shared/engine/Engine.h"
@@ -22,58 +23,57 @@ namespace {
 
 const Command windowLive("WindowLive", Live::Open);
 
+constexpr int32_t lowestMidiKey = 36;  // the note of live key 0
+
 QString VolumeText(int32_t off, int32_t percent) { return off == 1 ? "Off" : QString::number(percent); }
 
 /// What is printed on the key itself.
 QString NameOf(int32_t key) {
     using namespace GlobalStuff;
-    if (LiveUItype == 0) return KeyName(key);
-    return LiveUItype == 1 && key <= 72 ? NoteName(key + 36) : QString();
+    if (LiveUItype == KeySurfaceType::ComputerKeyboard) return KeyName(key);
+    return LiveUItype == KeySurfaceType::MidiKeyboard && key < midiKeyCount ? NoteName(key + lowestMidiKey) : QString();
 }
 
 }  // namespace
 
-Live::Live()
-    : MainWindow(Number),
-      surface_(new KeySurface),
-      optLyricsViewer_(new RadioButtonZeph("Lyrics", surface_)),
-      optStyleBrowser_(new RadioButtonZeph("Style browser", surface_)),
-      chkRecord_(new CCheckBox("Record", surface_)),
-      browser_(new StyleBrowser([this](const QString& file) { return PlayStyle(file); }, choice_, surface_)),
-      Lyrics_(new CTextField(surface_)),
-      LiveAction_("CliveAction", [this] { Tick(); }) {
+Live::Live() : MainWindow(Number) {
     using namespace GlobalStuff;
     auto* layout = new QVBoxLayout(centralWidget());
     layout->setContentsMargins(0, 0, 0, 0);
-    layout->addWidget(surface_);
+    layout->addWidget(&surface_);
 
     QPalette onStage = palette();
     onStage.setColor(QPalette::WindowText, QColor(0xE8, 0xEC, 0xEF));
-    for (RadioButtonZeph* view : {optLyricsViewer_, optStyleBrowser_}) view->setPalette(onStage);
-    optStyleBrowser_->SetValueWithoutAction(true);
-    chkRecord_->SetValueNoAction(recording_);
-    SetHelpTag(chkRecord_,
-               "When checked all MIDI events will be recorded from the start until the end of the accompaniment. Use "
-               "menu File>Save Recording to save the recordings to disk.");
-    Lyrics_->setReadOnly(true);
-    Lyrics_->setFocusPolicy(Qt::NoFocus);
-    Lyrics_->viewport()->installEventFilter(this);
+    for (RadioButtonZeph* view : {&optLyricsViewer, &optStyleBrowser}) view->setPalette(onStage);
+    optStyleBrowser.SetValueWithoutAction(true);
+    chkRecord.SetValueNoAction(Recording);
+    Lyrics.setReadOnly(true);
+    Lyrics.setFocusPolicy(Qt::NoFocus);
+    Lyrics.viewport()->installEventFilter(this);
 
-    connect(surface_, &KeySurface::LaidOut, this, &Live::LayOut);
-    connect(surface_, &KeySurface::KeyPressed, this, [this](int key) { keys_.ProcessKey(0, key, 0); });
-    connect(surface_, &KeySurface::KeyReleased, this, [this](int key) { keys_.ProcessKey(0, key, 1); });
-    connect(surface_, &KeySurface::MenuWanted, this, &Live::MouseDownContextual);
-    connect(&keys_, &LiveKeys::LabelsChanged, this, &Live::DisplayKeyLabels);
-    connect(&keys_, &LiveKeys::FileOpened, this, &Live::ShowFile);
-    connect(optLyricsViewer_, &RadioButtonZeph::Changed, this, &Live::ShowView);
-    connect(optStyleBrowser_, &RadioButtonZeph::Changed, this,
-            [this] { LyricsIsFullSize_ ? EndFullSize() : ShowView(); });
-    connect(chkRecord_, &CCheckBox::Changed, this, &Live::Record);
+    Lyrics.setObjectName("Lyrics");
+    Connect();
 
-    surface_->SetKeys(LiveUItype, LiveUIbuttons);
+    surface_.SetKeys(LiveUItype, LiveUIbuttons);
     DisplayKeyLabels();
-    browser_->DisplayStyleList();
-    LiveAction_.Enabled = true;
+    browser_.DisplayStyleList();
+    LiveAction.Enabled = true;
+}
+
+void Live::Connect() {
+    On(surface_, &KeySurface::LaidOut, "Live.Resized", [this] { LayOut(); });
+    On(surface_, &KeySurface::KeyPressed, "Live.MouseDown",
+       [this](int key) { keys_.ProcessKey(KeySource::Number, key, 0); });
+    On(surface_, &KeySurface::KeyReleased, "Live.MouseUp",
+       [this](int key) { keys_.ProcessKey(KeySource::Number, key, 1); });
+    On(surface_, &KeySurface::MenuWanted, "Live.MouseDownContextual", [this](int key) {
+        if (ShowKeyMenu(key, keys_, *this)) DisplayKeyLabels();
+    });
+    On(keys_, &LiveKeys::LabelsChanged, "Live.DisplayKeyLabels", [this] { DisplayKeyLabels(); });
+    On(keys_, &LiveKeys::FileOpened, "Live.ShowFile", [this] { ShowFile(); });
+    On(optLyricsViewer, "Live.optLyricsViewer.Action", [this] { ShowView(); });
+    On(optStyleBrowser, "Live.optStyleBrowser.Action", [this] { LyricsIsFullSize ? EndFullSize() : ShowView(); });
+    On(chkRecord, "Live.chkRecord.Action", [this](bool on) { Record(on); });
 }
 
 void Live::Activate(bool back) {
@@ -88,16 +88,17 @@ void Live::Deactivate(OrderedWindow* next) {
 }
 
 void Live::KeyChanged(int32_t key, bool down) {
-    if (GlobalStuff::LiveUItype == 0) keys_.ProcessKey(2, key, down ? 0 : 1);
+    if (GlobalStuff::LiveUItype == KeySurfaceType::ComputerKeyboard)
+        keys_.ProcessKey(KeySource::ComputerKeyboard, key, down ? 0 : 1);
 }
 
 void Live::changeEvent(QEvent* event) {
     MainWindow::changeEvent(event);
-    if (event->type() == QEvent::ActivationChange && !isActiveWindow()) surface_->ReleaseKey();
+    if (event->type() == QEvent::ActivationChange && !isActiveWindow()) surface_.ReleaseKey();
 }
 
 bool Live::AgreesToClose() {
-    if (!LyricsIsFullSize_) return true;
+    if (!LyricsIsFullSize) return true;
     EndFullSize();
     return false;
 }
@@ -105,80 +106,80 @@ bool Live::AgreesToClose() {
 void Live::Closing() { ReleaseKeys(); }
 
 void Live::ReleaseKeys() {
-    surface_->ReleaseKey();
+    surface_.ReleaseKey();
     for (int32_t key = 0; key < 128; ++key)
         if (midiKeys_.test(key)) PlayMidiKey(key, 1);
 }
 
 void Live::LayOut() {
-    const LiveScale scale = surface_->Scale();
+    const LiveScale scale = surface_.Scale();
     const QFont font = TextFont("Arial", scale.TextSize(), true);
-    const std::pair<QWidget*, QRect> places[] = {{optLyricsViewer_, {153, 21, 122, 20}},
-                                                 {optStyleBrowser_, {153, 47, 127, 20}},
-                                                 {chkRecord_, {42, 50, 79, 20}},
-                                                 {browser_, {315, 15, 619, 253}}};
-    for (const auto& [control, place] : places) {
-        control->setFont(font);
+    const auto fitted = [&](QWidget& control, QRect place) {
+        control.setFont(font);
         const QRect scaled = scale.Scaled(place);
-        const QSize size = scaled.size().expandedTo(control->sizeHint());  // its box doesn't shrink as far
-        control->setGeometry({scaled.topLeft() - QPoint(0, (size.height() - scaled.height()) / 2), size});
-    }
-    browser_->SetTextSize(scale.TextSize());
-    Lyrics_->setFont(TextFont("Courier New", scale.TextSize(), true));
-    Lyrics_->document()->setDocumentMargin(scale.TextSize() / 2.0);
+        const QSize size = scaled.size().expandedTo(control.sizeHint());  // its box doesn't shrink as far
+        return QRect(scaled.topLeft() - QPoint(0, (size.height() - scaled.height()) / 2), size);
+    };
+    Place(optLyricsViewer, fitted(optLyricsViewer, {153, 21, 122, 20}));
+    Place(optStyleBrowser, fitted(optStyleBrowser, {153, 47, 127, 20}));
+    Place(chkRecord, fitted(chkRecord, {42, 50, 79, 20}),
+          "When checked all MIDI events will be recorded from the start until the end of the accompaniment. Use "
+          "menu File>Save Recording to save the recordings to disk.");
+    Place(browser_, fitted(browser_, {315, 15, 619, 253}));
+    browser_.SetTextSize(scale.TextSize());
+    Lyrics.setFont(TextFont("Courier New", scale.TextSize(), true));
+    Lyrics.document()->setDocumentMargin(scale.TextSize() / 2.0);
     ShowView();
 }
 
 // Styles and lyrics
 
 void Live::ShowView() {
-    const bool lyrics = optLyricsViewer_->isChecked();
-    browser_->setVisible(!lyrics);
-    Lyrics_->setVisible(lyrics);
-    Lyrics_->setGeometry(LyricsIsFullSize_ ? surface_->rect() : browser_->geometry());
-    Lyrics_->raise();
+    const bool lyrics = optLyricsViewer.isChecked();
+    browser_.setVisible(!lyrics);
+    Lyrics.setVisible(lyrics);
+    Lyrics.setGeometry(LyricsIsFullSize ? surface_.rect() : browser_.geometry());
+    Lyrics.raise();
 }
 
 void Live::ShowFile() {
-    const bool lyrics = GlobalStuff::liveFileType == 2 || !Lyrics_->Text().trimmed().isEmpty();
-    (lyrics ? optLyricsViewer_ : optStyleBrowser_)->setChecked(true);
+    const bool lyrics = GlobalStuff::liveFileType == LiveFileType::Karaoke || !Lyrics.Text().trimmed().isEmpty();
+    (lyrics ? optLyricsViewer : optStyleBrowser).setChecked(true);
     DisplayLiveWindow();
 }
 
 void Live::LyricsFullSize(bool full) {
-    if (full && !optLyricsViewer_->isChecked()) return;
-    LyricsIsFullSize_ = full;
+    if (full && !optLyricsViewer.isChecked()) return;
+    LyricsIsFullSize = full;
     ShowView();
 }
 
 void Live::EndFullSize() {
-    Guarded("Live.LyricsFullSize", [] { Engine(LiveDoFunction)(58); });
+    Guarded("Live.LyricsFullSize", [] { Engine(LiveDoFunction)(LiveFunctionNumber::MaximizeLyrics); });
     LyricsFullSize(false);
 }
 
 void Live::ScrollLyrics(int32_t direction) {
-    const int first = Lyrics_->ScrollPosition();
-    const int bottom = Lyrics_->viewport()->height() - 1;
-    const int last = Lyrics_->LineOf(Lyrics_->cursorForPosition({0, bottom}).position());
-    Lyrics_->SetScrollPosition(first + direction * (std::max(last - first, 8) - 1));
+    const int first = Lyrics.ScrollPosition();
+    const int bottom = Lyrics.viewport()->height() - 1;
+    const int last = Lyrics.LineOf(Lyrics.cursorForPosition({0, bottom}).position());
+    Lyrics.SetScrollPosition(first + direction * (std::max(last - first, 8) - 1));
 }
 
 bool Live::eventFilter(QObject* receiver, QEvent* event) {
-    if (LyricsIsFullSize_ && event->type() == QEvent::MouseButtonPress) EndFullSize();
+    if (LyricsIsFullSize && event->type() == QEvent::MouseButtonPress) EndFullSize();
     return MainWindow::eventFilter(receiver, event);
 }
 
 bool Live::PlayStyle(const QString& file) {
-    if (GlobalStuff::liveFileType != 0) GlobalStuff::StopPlayingAndWait();
+    if (GlobalStuff::liveFileType != LiveFileType::Style) GlobalStuff::StopPlayingAndWait();
     return GlobalStuff::MayReplaceStyle(false) && GlobalStuff::UseStyle(file);
 }
 
 void Live::Record(bool on) {
-    Guarded("Live.chkRecord.Action", [&] {
-        GlobalStuff::StopPlayingAndWait();
-        Engine(LiveSetRecording)(on);
-        recording_ = on;
-    });
+    GlobalStuff::StopPlayingAndWait();
+    Engine(LiveSetRecording)(on);
+    Recording = on;
 }
 
 // Keys
@@ -186,14 +187,8 @@ void Live::Record(bool on) {
 const CShape& Live::ShapeOf(int32_t key) const {
     using namespace GlobalStuff;
     int32_t shape = 0;
-    while (shape < 77 && ShapeToKey(shape, LiveUItype, LiveUIbuttons) != key) ++shape;
-    return surface_->KeyShape().at(shape);
-}
-
-void Live::MouseDownContextual(int32_t key) {
-    Guarded("Live.MouseDownContextual", [&] {
-        if (ShowKeyMenu(key, keys_, *this)) DisplayKeyLabels();
-    });
+    while (shape < keyCount - 1 && ShapeToKey(shape, LiveUItype, LiveUIbuttons) != key) ++shape;
+    return surface_.KeyShape().at(shape);
 }
 
 // Following the engine
@@ -210,8 +205,8 @@ void Live::DisplayLiveWindow() {
                                      &leftOff, &left, &melody, &maximised, &scroll, &bigFont, &paused, &velocity,
                                      &pitch, &bassVariety);
 
-        Dashboard display = surface_->Display();
-        const bool style = liveFileType == 0;
+        Dashboard display = surface_.Display();
+        const bool style = liveFileType == LiveFileType::Style;
         const QString file = QFileInfo(style ? OpenedStyleFile : OpenedMidiFile).fileName();
         const QString name = style && file.isEmpty() ? "Untitled.sty" : file;
         if (style && !paused) setWindowTitle("Live - " + name);
@@ -219,7 +214,7 @@ void Live::DisplayLiveWindow() {
             display.StyleName = "Paused...";
         else if (!name.isEmpty())
             display.StyleName = name;
-        display.StyleName1 = style ? "Style:" : liveFileType == 1 ? "Mid:" : "Kar:";
+        display.StyleName1 = style ? "Style:" : liveFileType == LiveFileType::Song ? "Mid:" : "Kar:";
         display.PartName = style ? Decode(part) : "-";
         display.ChordName = style ? Decode(chord) : "-";
         display.VoiceName = Decode(voice);
@@ -233,10 +228,10 @@ void Live::DisplayLiveWindow() {
         display.LeftHand = VolumeText(leftOff, left);
         display.RightHand = QString::number(melody);
         display.Variety = QString("Variety: velocity=%1 pitch=%2 bass=%3").arg(velocity).arg(pitch).arg(bassVariety);
-        surface_->SetDashboard(display);
-        browser_->FollowStyle(style ? OpenedStyleFile : QString());
+        surface_.SetDashboard(display);
+        browser_.FollowStyle(style ? OpenedStyleFile : QString());
 
-        if (LyricsIsFullSize_ != (maximised == 1)) LyricsFullSize(maximised == 1);
+        if (LyricsIsFullSize != (maximised == 1)) LyricsFullSize(maximised == 1);
         if (scroll != 0) ScrollLyrics(scroll);
     });
 }
@@ -244,19 +239,19 @@ void Live::DisplayLiveWindow() {
 void Live::DisplayKeyLabels() {
     Guarded("Live.DisplayKeyLabels", [&] {
         using namespace GlobalStuff;
-        std::array<KeyLabel, 78> labels;
+        std::array<KeyLabel, keyCount> labels;
         for (int32_t shape = 0; shape < std::ssize(labels); ++shape) {
             const int32_t key = ShapeToKey(shape, LiveUItype, LiveUIbuttons);
-            if (key > 77) break;
+            if (key >= keyCount) break;
             const KeyAction action = ReadKeyAction(key);
             labels.at(shape) = {NameOf(key), action.KeyLabel, action.type1, HelpTagOf(action)};
         }
-        surface_->SetLabels(labels);
+        surface_.SetLabels(labels);
 
         char font[80] = "", lyrics[10000] = "";
         int32_t maximised = 0, size = 0, option = 0;
         Engine(LiveGetLyrics)(&maximised, font, sizeof font, &size, &option, lyrics, sizeof lyrics);
-        Lyrics_->SetTextNoAction(QString::fromUtf8(lyrics));
+        Lyrics.SetTextNoAction(QString::fromUtf8(lyrics));
     });
 }
 
@@ -264,7 +259,7 @@ void Live::Tick() {
     using namespace GlobalStuff;
     if (bClosing) return;
     if (CurrentWindow != Number) {  // the other window has stopped the band
-        if (std::exchange(bWasPlaying_, false)) surface_->SetBeat(0);
+        if (std::exchange(bWasPlaying, false)) surface_.SetBeat(0);
         return;
     }
     int32_t beat = 0, key = 0;
@@ -283,22 +278,23 @@ void Live::Tick() {
     }
 
     const bool playing = Engine(IsPlaying)() == 1;
-    const bool listening = playing || bWasPlaying_;
-    if (listening && !playing) surface_->SetBeat(0);
-    if (playing && !SequencerPlay.Enabled && beat >= 1 && beat <= 4) surface_->SetBeat(beat);
+    const bool listening = playing || bWasPlaying;
+    if (listening && !playing) surface_.SetBeat(0);
+    if (playing && !SequencerPlay.Enabled && beat >= 1 && beat <= 4) surface_.SetBeat(beat);
     if (listening && started) SequencerPlay.Enabled = true;
-    bWasPlaying_ = playing;
+    bWasPlaying = playing;
     for (const auto& [note, release] : notes)
-        if (note >= 36 && (listening || (release && midiKeys_.test(note - 36)))) PlayMidiKey(note - 36, release);
+        if (note >= lowestMidiKey && (listening || (release && midiKeys_.test(note - lowestMidiKey))))
+            PlayMidiKey(note - lowestMidiKey, release);
 }
 
 void Live::PlayMidiKey(int32_t key, int32_t release) {
     midiKeys_.set(key, !release);
-    keys_.ProcessKey(0, key, release);
+    keys_.ProcessKey(KeySource::Number, key, release);
 }
 
 void Live::FollowSong(const SongPosition& position) {
-    if (position.beat <= 4) surface_->SetBeat(position.beat);
+    if (position.beat <= 4) surface_.SetBeat(position.beat);
 }
 
-void Live::SongEnded() { surface_->SetBeat(0); }
+void Live::SongEnded() { surface_.SetBeat(0); }

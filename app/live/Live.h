@@ -15,6 +15,9 @@ class Live final : public MainWindow, public OneWindow<Live> {
 public:
     static constexpr int32_t Number = WindowId::Live;
 
+    /// Whether performances are recorded. Outlives the window, as the engine's recording does.
+    inline static bool Recording = false;
+
     Live();
 
     /// Shows what the engine says about the band, and does what it asks of the lyrics.
@@ -40,6 +43,7 @@ protected:
     bool eventFilter(QObject* receiver, QEvent* event) override;
 
 private:
+    void Connect();
     void LayOut();
 
     void ShowView();
@@ -50,23 +54,20 @@ private:
     bool PlayStyle(const QString& file);
     void Record(bool on);
 
-    void MouseDownContextual(int32_t key);
     void PlayMidiKey(int32_t key, int32_t release);
     void ReleaseKeys();
     void Tick();
 
     Choice choice_;
     LiveKeys keys_{choice_, this};
-    KeySurface* surface_;
-    RadioButtonZeph* optLyricsViewer_;
-    RadioButtonZeph* optStyleBrowser_;
-    CCheckBox* chkRecord_;
-    StyleBrowser* browser_;
-    CTextField* Lyrics_;
-    GlobalStuff::Ticker LiveAction_;
-    bool LyricsIsFullSize_ = false;  // they cover the whole window
-    bool bWasPlaying_ = false;
+    KeySurface surface_{centralWidget()};
+    RadioButtonZeph optLyricsViewer{"Lyrics", &surface_};
+    RadioButtonZeph optStyleBrowser{"Style browser", &surface_};
+    CCheckBox chkRecord{"Record", &surface_};
+    StyleBrowser browser_{[this](const QString& file) { return PlayStyle(file); }, choice_, &surface_};
+    CTextField Lyrics{&surface_};
+    GlobalStuff::Ticker LiveAction{"CliveAction", [this] { Tick(); }};
+    bool LyricsIsFullSize = false;  // they cover the whole window
+    bool bWasPlaying = false;
     std::bitset<128> midiKeys_;  // down on the MIDI keyboard and played
-
-    inline static bool recording_ = false;  // outlives the window, as the engine's recording does
 };

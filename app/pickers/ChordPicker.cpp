@@ -1,12 +1,9 @@
 #include "pickers/ChordPicker.h"
 
-#include <QLabel>
-
 #include "platform/Controls.h"
 #include "platform/Dialog.h"
 #include "platform/Forms.h"
 #include "platform/Guarded.h"
-#include "platform/Look.h"
 #include "platform/WindowOrder.h"
 #include "shared/engine/Engine.h"
 
@@ -22,8 +19,8 @@ struct Chord final : Dialog {
         Place(PopBass, {256, 46, 99, 20});
         Place(btnOK, {85, 96, 80, 20});
         Place(btnCancel, {215, 96, 80, 20});
-        connect(&btnOK, &PushButton::clicked, this, &QDialog::accept);
-        connect(&btnCancel, &PushButton::clicked, this, &QDialog::reject);
+        On(btnOK, "Chord.btnOK.Action", [this] { accept(); });
+        On(btnCancel, "Chord.btnCancel.Action", [this] { reject(); });
 
         Guarded("Chord.Open", [&] {
             for (PopUpMenuZeph* notes : {&PopRoot, &PopBass}) {

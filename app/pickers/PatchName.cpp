@@ -9,11 +9,11 @@
 #include "platform/Dialog.h"
 #include "platform/Forms.h"
 #include "platform/Guarded.h"
-#include "platform/Look.h"
 #include "platform/WindowOrder.h"
 #include "shared/files/FileDialogs.h"
 #include "shared/music/Instruments.h"
 #include "shared/program/Program.h"
+#include "zephnumbers.h"
 
 using namespace GlobalStuff;
 
@@ -21,46 +21,38 @@ namespace {
 
 constexpr int32_t generalMidi = -1;  // in place of a bank's index
 
+/// The other editions know General MIDI only.
+bool HasBanks() { return ProductCode == EditionCode::Tavrolo || ProductCode == EditionCode::Mirandol; }
+
 class PatchName final : public Dialog {
 public:
     PatchName(const PatchNumbers& present, QWidget* window)
-        : Dialog("Select Patch", {460, 480}, window),
-          present_(present),
-          popBank(new PopUpMenuZeph(this)),
-          lstPatches(new QTreeWidget(this)),
-          btnLoad(new PushButton("Load", this)),
-          btnCancel(new PushButton("Cancel", this)) {
+        : Dialog("Select Patch", {460, 480}, window), present_(present) {
         setWindowFlag(Qt::WindowCloseButtonHint);
-        Place(*popBank, {20, 20, 420, 20});
-        Place(*lstPatches, {20, 48, 420, 372});
-        Place(*btnLoad, {20, 438, 80, 22});
-        Place(*btnCancel, {360, 438, 80, 22});
-        SetHelpTag(btnLoad, "Load the voicelist contained in a (Cakewalk compatible) *.ins file.");
-        btnLoad->setVisible(ProductCode < 3);  // the other editions know General MIDI only
+        Place(popBank, {20, 20, 420, 20});
+        Place(lstPatches, {20, 48, 420, 372});
+        Place(btnLoad, {20, 438, 80, 22}, "Load the voicelist contained in a (Cakewalk compatible) *.ins file.");
+        Place(btnCancel, {360, 438, 80, 22});
+        btnLoad.setVisible(HasBanks());
 
-        lstPatches->setHeaderLabels({"Nr", "Bank", "Patchname"});
-        lstPatches->setRootIsDecorated(false);
-        lstPatches->setUniformRowHeights(true);
-        lstPatches->header()->setSectionsMovable(false);
-        lstPatches->setColumnWidth(0, 50);
-        lstPatches->setColumnWidth(1, 60);
+        lstPatches.setHeaderLabels({"Nr", "Bank", "Patchname"});
+        lstPatches.setRootIsDecorated(false);
+        lstPatches.setUniformRowHeights(true);
+        lstPatches.header()->setSectionsMovable(false);
+        lstPatches.setColumnWidth(0, 50);
+        lstPatches.setColumnWidth(1, 60);
 
-        connect(popBank, &PopUpMenuZeph::Changed, this,
-                [this] { Guarded("PatchName.popBank.Change", [&] { List(); }); });
-        const auto pick = [this](const QTreeWidgetItem* row) {
-            Guarded("PatchName.UpdatePatch", [&] { UpdatePatch(row); });
-        };
-        connect(lstPatches, &QTreeWidget::itemClicked, this, pick);
-        connect(lstPatches, &QTreeWidget::itemActivated, this, pick);  // Return
-        connect(btnLoad, &PushButton::clicked, this, [this] {
-            Guarded("PatchName.btnLoad.Action", [&] {
-                if (OpenIns()) ShowPresent();
-            });
+        const auto pick = [this](const QTreeWidgetItem* row, int /*column*/) { UpdatePatch(row); };
+        On(popBank, "PatchName.popBank.Change", [this] { List(); });
+        On(lstPatches, &QTreeWidget::itemClicked, "PatchName.UpdatePatch", pick);
+        On(lstPatches, &QTreeWidget::itemActivated, "PatchName.UpdatePatch", pick);  // Return
+        On(btnLoad, "PatchName.btnLoad.Action", [this] {
+            if (OpenIns()) ShowPresent();
         });
-        connect(btnCancel, &PushButton::clicked, this, &QDialog::reject);
+        On(btnCancel, "PatchName.btnCancel.Action", [this] { reject(); });
 
         Guarded("PatchName.Activate", [&] { ShowPresent(); });
-        lstPatches->setFocus();
+        lstPatches.setFocus();
     }
 
     const PatchNumbers& Picked() const { return picked_; }
@@ -75,25 +67,25 @@ private:
     void ShowPresent() {
         const int32_t bankNr = present_.msb < 0 || present_.lsb < 0 ? -1 : present_.msb * 128 + present_.lsb;
         {
-            const QuietChange quiet = popBank->Quiet();
+            const QuietChange quiet = popBank.Quiet();
             ListBanks();
             const auto isPresent = [&](int row) {
-                const int32_t index = popBank->itemData(row).toInt();
+                const int32_t index = popBank.itemData(row).toInt();
                 return index != generalMidi && InsBank.at(index).BankNr == bankNr;
             };
             int row = 0;
-            while (row < popBank->count() && !isPresent(row)) ++row;
-            popBank->setCurrentIndex(row < popBank->count() ? row : 0);
+            while (row < popBank.count() && !isPresent(row)) ++row;
+            popBank.setCurrentIndex(row < popBank.count() ? row : 0);
         }
         List();
-        const auto rows = lstPatches->findItems(QString::number(present_.program), Qt::MatchExactly);
-        if (!rows.isEmpty()) lstPatches->setCurrentItem(rows.first());
+        const auto rows = lstPatches.findItems(QString::number(present_.program), Qt::MatchExactly);
+        if (!rows.isEmpty()) lstPatches.setCurrentItem(rows.first());
     }
 
     void ListBanks() {
-        popBank->clear();
-        popBank->addItem("General MIDI", generalMidi);
-        if (ProductCode >= 3) return;
+        popBank.clear();
+        popBank.addItem("General MIDI", generalMidi);
+        if (!HasBanks()) return;
         std::vector<int32_t> banks;
         for (int32_t index = 0; index < std::ssize(InsBank); ++index)
             if (!InsBank.at(index).Deleted) banks.push_back(index);
@@ -101,14 +93,14 @@ private:
                          [](int32_t a, int32_t b) { return InsBank.at(a).BankNr < InsBank.at(b).BankNr; });
         for (const int32_t index : banks) {
             const CBank& bank = InsBank.at(index);
-            popBank->addItem(QString("%1/%2  ").arg(bank.Msb).arg(bank.Lsb) + bank.BankName, index);
+            popBank.addItem(QString("%1/%2  ").arg(bank.Msb).arg(bank.Lsb) + bank.BankName, index);
         }
     }
 
     /// Lists the sounds of the chosen bank.
     void List() {
-        lstPatches->clear();
-        const int32_t bank = popBank->currentData().toInt();
+        lstPatches.clear();
+        const int32_t bank = popBank.currentData().toInt();
         QList<QTreeWidgetItem*> rows;
         const auto add = [&](int32_t program, int32_t bankNr, const QString& name) {
             rows += new QTreeWidgetItem({QString::number(program), QString::number(bankNr), name});
@@ -124,23 +116,23 @@ private:
                              [](const CPatch* a, const CPatch* b) { return a->PatchNr < b->PatchNr; });
             for (const CPatch* patch : patches) add(patch->PatchNr, patch->BankNr, patch->PatchName);
         }
-        lstPatches->addTopLevelItems(rows);
+        lstPatches.addTopLevelItems(rows);
     }
 
     void UpdatePatch(const QTreeWidgetItem* row) {
         if (!row->isSelected()) return;
         const int32_t bankNr = row->text(1).toInt();
-        const bool hasBank = popBank->currentData().toInt() != generalMidi;
+        const bool hasBank = popBank.currentData().toInt() != generalMidi;
         picked_ = {row->text(0).toInt(), hasBank ? bankNr / 128 : -1, hasBank ? bankNr % 128 : -1};
         accept();
     }
 
     const PatchNumbers present_;
     PatchNumbers picked_;
-    PopUpMenuZeph* popBank;
-    QTreeWidget* lstPatches;
-    PushButton* btnLoad;
-    PushButton* btnCancel;
+    PopUpMenuZeph popBank{this};
+    QTreeWidget lstPatches{this};
+    PushButton btnLoad{"Load", this};
+    PushButton btnCancel{"Cancel", this};
 };
 
 }  // namespace

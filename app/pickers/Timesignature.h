@@ -1,24 +1,16 @@
 #pragma once
 
-#include "platform/Controls.h"
-#include "platform/Dialog.h"
-#include "platform/NumberField.h"
+#include <cstdint>
+#include <optional>
 
-/// Asks for the time signature at the start of a song or style, and for its resolution. OK gives them to the engine,
-/// which corrects what is impossible; the windows that show them are the caller's.
-class Timesignature final : public Dialog {
-    Q_OBJECT
-public:
-    /// seqId: the engine's slot, a style's from 100 on.
-    explicit Timesignature(int32_t seqId, QWidget* parent = nullptr);
+class QWidget;
 
-private:
-    void Apply();
-
-    int32_t seqId_;
-    NumberField txtNominator{this};
-    NumberField txtDenominator{this};
-    NumberField txtDivision{this};
-    PushButton btnCancel{"Cancel", this};
-    PushButton btnOK{"OK", this};
+struct Metre {
+    int32_t beats = 0;
+    int32_t beatValue = 0;
+    int32_t ticksPerQuarter = 0;
 };
+
+/// Asks for the time signature at the start of the song or style in an engine slot, and for its resolution. The caller
+/// hands the answer to SmfSetTimesig, which corrects what is impossible.
+std::optional<Metre> PickTimesignature(int32_t seqId, QWidget* window);

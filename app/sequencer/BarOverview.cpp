@@ -6,7 +6,7 @@
 #include <QPainter>
 #include <QToolTip>
 
-#include "platform/Guarded.h"
+#include "platform/Forms.h"
 #include "platform/Look.h"
 #include "platform/NumberField.h"
 #include "shared/engine/Engine.h"
@@ -43,10 +43,7 @@ void DrawCell(QPainter& painter, const QRect& cell, bool plays) {
 BarOverview::BarOverview(QWidget* parent) : Canvas(parent) {
     setFont(TextFont("Arial", 11));
     BarViewScrollBar.setTracking(false);
-    connect(&BarViewScrollBar, &CScrollBar::Changed, this, [this](int bar) {
-        BarViewFirstBar = bar;
-        Refresh();
-    });
+    On(BarViewScrollBar, "Sequencer.BarViewScrollBar.ValueChanged", [this](int bar) { TurnTo(bar); });
 }
 
 QRect BarOverview::Cell(int32_t column, int32_t channel) const {
@@ -63,7 +60,7 @@ void BarOverview::FitInto(int width) {
     const int gridWidth = BarViewNumberOfBars * BarViewSquareSize;
     const int gridBottom = Cell(0, channels).top();
     BarViewScrollBar.setPageStep(std::max(1, BarViewNumberOfBars));
-    BarViewScrollBar.setGeometry(BarViewLeftMargin, gridBottom, gridWidth, scrollBarHeight);
+    Place(BarViewScrollBar, QRect(BarViewLeftMargin, gridBottom, gridWidth, scrollBarHeight).translated(pos()));
     resize(BarViewLeftMargin + gridWidth, gridBottom + scrollBarHeight);
     Refresh();
 }

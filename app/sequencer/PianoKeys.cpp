@@ -17,8 +17,6 @@ using namespace GlobalStuff;
 namespace {
 
 constexpr QColor bed(0x69, 0x8F, 0xA3);
-constexpr int32_t noteOn = 144;
-constexpr int32_t noteOff = 128;
 constexpr int32_t lowestNote = 21;
 
 bool IsChordKey(int32_t keyCode) { return keyCode > 95; }
@@ -146,12 +144,12 @@ void PianoKeys::Release(int32_t keyCode) {
 
 void PianoKeys::Begin(const Note& note) {
     DrawKey(note.key, true);
-    Send(noteOn, note.key, note.channel, PianoVelocity);
+    Send(MidiStatus::NoteOn, note.key, note.channel, PianoVelocity);
 }
 
 void PianoKeys::End(const Note& note) {
     DrawKey(note.key, false);
-    Send(noteOff, note.key, note.channel, PianoVelocity);
+    Send(MidiStatus::NoteOff, note.key, note.channel, PianoVelocity);
 }
 
 bool PianoKeys::ChordKeyPlaying(const Note& note) const {
@@ -163,16 +161,16 @@ bool PianoKeys::ChordKeyPlaying(const Note& note) const {
 
 void PianoKeys::BeginChordNote(const Note& note, int32_t velocity) {
     if (ChordKeyPlaying(note))
-        Send(noteOff, note.key, note.channel, velocity);
+        Send(MidiStatus::NoteOff, note.key, note.channel, velocity);
     else
         DrawKey(note.key, true);
-    Send(noteOn, note.key, note.channel, velocity);
+    Send(MidiStatus::NoteOn, note.key, note.channel, velocity);
 }
 
 void PianoKeys::EndChordNote(const Note& note, int32_t velocity) {
     if (ChordKeyPlaying(note)) return;
     DrawKey(note.key, false);
-    Send(noteOff, note.key, note.channel, velocity);
+    Send(MidiStatus::NoteOff, note.key, note.channel, velocity);
 }
 
 void PianoKeys::EditChord(int32_t key) {

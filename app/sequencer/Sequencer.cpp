@@ -5,10 +5,10 @@
 #include "pickers/Timesignature.h"
 #include "platform/Forms.h"
 #include "platform/Guarded.h"
-#include "platform/Look.h"
 #include "shared/engine/Engine.h"
 #include "shared/files/SongsAndStyles.h"
 #include "shared/music/Channels.h"
+#include "shared/play/Edits.h"
 #include "shared/play/Transport.h"
 #include "shared/program/Command.h"
 #include "shared/program/Settings.h"
@@ -18,13 +18,6 @@ using namespace GlobalStuff;
 namespace {
 
 const Command windowSequencer("WindowSequencer", Sequencer::Open);
-
-/// Brings a typed number within its bounds, also in the field.
-int32_t Correct(NumberField& field, int32_t lowest, int32_t highest) {
-    const double number = std::clamp<double>(field.Number(), lowest, highest);
-    if (number != field.Number()) field.ShowValue(QString::number(number));
-    return static_cast<int32_t>(number);
-}
 
 /// An empty field is 0: the start or the end of the song.
 int32_t BarIn(const NumberField& field) {
@@ -43,102 +36,71 @@ Sequencer::Sequencer() : MainWindow(Number) {
 
 void Sequencer::Layout() {
     form_->setMinimumSize(64, 64);
-    QPalette ground = form_->palette();
-    ground.setColor(QPalette::Window, QColor(0xC6, 0xC8, 0xD7));
-    form_->setPalette(ground);
-    form_->setAutoFillBackground(true);
+    SetGround(*form_, QColor(0xC6, 0xC8, 0xD7));
 
-    const struct {
-        QWidget& control;
-        QRect place;
-        const char* help;
-    } controls[] = {
-        {btnPlay, {10, 14, 53, 21}, "Start playing the MIDI file or stop when it is already playing"},
-        {lblTimeList, {64, 18, 55, 14}, ""},
-        {txtFrom, {160, 14, 36, 22}, "Specify at which measure to start playing."},
-        {txtThru, {242, 14, 36, 22}, "Specify at which measure to stop playing. Empty plays thru end."},
-        {chkLoop, {290, 15, 55, 20}, "Check for continuous play of selected range."},
-        {popChannelDirection, {344, 14, 119, 20}, "Select channel where MIDI In will be played."},
-        {chkRecord, {475, 15, 68, 20}, "Check and then press Play to record.  "},
-        {chkMetronome, {545, 15, 55, 20}, "Check to play metronome ticks while recording."},
-        {txtTempo, {651, 14, 36, 22}, "Initial tempo, may be overridden by tempo events in the sequence."},
-        {btnTimesig,
-         {701, 15, 44, 20},
-         "Initial timesignature, may be overridden by timesignature events in the sequence."},
-        {btnSilence, {757, 15, 64, 20}, "Silence hanging notes."},
-        {btnLeft, {70, 383, 30, 16}, "Move the mapping of keyboard keys to the left."},
-        {btnRight, {110, 383, 30, 16}, "Move the mapping of keyboard keys to the right."},
-        {txtMChannel, {71, 421, 29, 22}, "Specify the melody channel for the on screen keyboard. "},
-        {txtMVelocity, {111, 421, 35, 22}, "Specify the velocity of the melody notes from the on screen keyboard."},
-        {txtCChannel,
-         {71, 453, 28, 22},
-         "Specify the chord channel for the programmable chord keys (F1-F12, ins, del, home, end, PgUp, PgDn).  To "
-         "define chordkeys, click on the keyboard while the chordkey is pressed."},
-        {txtCVelocity,
-         {111, 453, 35, 22},
-         "Specify the velocity of the chord notes from the programmable chord keys (F1-F12, ins, del, home, end, PgUp, "
-         "PgDn)."},
-    };
-    for (const auto& [control, place, help] : controls) {
-        Place(control, place);
-        SetHelpTag(&control, help);
-    }
+    Place(btnPlay, {10, 14, 53, 21}, "Start playing the MIDI file or stop when it is already playing");
+    Place(lblTimeList, {64, 18, 55, 14});
+    Place(txtFrom, {160, 14, 36, 22}, "Specify at which measure to start playing.");
+    Place(txtThru, {242, 14, 36, 22}, "Specify at which measure to stop playing. Empty plays thru end.");
+    Place(chkLoop, {290, 15, 55, 20}, "Check for continuous play of selected range.");
+    Place(popChannelDirection, {344, 14, 119, 20}, "Select channel where MIDI In will be played.");
+    Place(chkRecord, {475, 15, 68, 20}, "Check and then press Play to record.  ");
+    Place(chkMetronome, {545, 15, 55, 20}, "Check to play metronome ticks while recording.");
+    Place(txtTempo, {651, 14, 36, 22}, "Initial tempo, may be overridden by tempo events in the sequence.");
+    Place(btnTimesig, {701, 15, 44, 20},
+          "Initial timesignature, may be overridden by timesignature events in the sequence.");
+    Place(btnSilence, {757, 15, 64, 20}, "Silence hanging notes.");
+    Place(btnLeft, {70, 383, 30, 16}, "Move the mapping of keyboard keys to the left.");
+    Place(btnRight, {110, 383, 30, 16}, "Move the mapping of keyboard keys to the right.");
+    Place(txtMChannel, {71, 421, 29, 22}, "Specify the melody channel for the on screen keyboard. ");
+    Place(txtMVelocity, {111, 421, 35, 22}, "Specify the velocity of the melody notes from the on screen keyboard.");
+    Place(txtCChannel, {71, 453, 28, 22},
+          "Specify the chord channel for the programmable chord keys (F1-F12, ins, del, home, end, PgUp, PgDn).  To "
+          "define chordkeys, click on the keyboard while the chordkey is pressed.");
+    Place(
+        txtCVelocity, {111, 453, 35, 22},
+        "Specify the velocity of the chord notes from the programmable chord keys (F1-F12, ins, del, home, end, PgUp, "
+        "PgDn).");
 
-    const struct {
-        const char* caption;
-        QRect place;
-        Qt::Alignment alignment = Qt::AlignLeft;
-    } labels[] = {
-        {"from:", {120, 15, 38, 20}},
-        {"thru:", {208, 15, 30, 20}},
-        {"Tempo:", {602, 14, 51, 20}},
-        {"ch.", {75, 400, 25, 19}, Qt::AlignHCenter},
-        {"vel.", {111, 400, 29, 19}, Qt::AlignHCenter},
-        {"Melody:", {10, 422, 59, 20}},
-        {"Chords:", {10, 454, 59, 20}},
-    };
-    for (const auto& [caption, place, alignment] : labels) {
-        auto* label = new QLabel(caption, form_);
-        label->setAlignment(alignment | Qt::AlignVCenter);
-        Place(*label, place);
-    }
+    AddLabel(form_, "from:", {120, 15, 38, 20});
+    AddLabel(form_, "thru:", {208, 15, 30, 20});
+    AddLabel(form_, "Tempo:", {602, 14, 51, 20});
+    AddLabel(form_, "ch.", {75, 400, 25, 19}, Qt::AlignHCenter);
+    AddLabel(form_, "vel.", {111, 400, 29, 19}, Qt::AlignHCenter);
+    AddLabel(form_, "Melody:", {10, 422, 59, 20});
+    AddLabel(form_, "Chords:", {10, 454, 59, 20});
 
     lblTimeList.setAlignment(Qt::AlignCenter);  // bar 1000 and beyond just fits in
     for (NumberField* field : form_->findChildren<NumberField*>()) field->setAlignment(Qt::AlignCenter);
-    {
-        const QuietChange quiet = popChannelDirection.Quiet();
-        popChannelDirection.addItem("Unchanged");
-        for (int32_t channel = 1; channel <= 16; ++channel)
-            popChannelDirection.addItem("Channel " + QString::number(channel));
-    }
+    QStringList channels{"Unchanged"};
+    for (int32_t channel = 1; channel <= 16; ++channel) channels += "Channel " + QString::number(channel);
+    popChannelDirection.SetRowsNoAction(channels);
     seqView.move(-1, 47);
     lblInfo.setGeometry(seqView.x() + 3, seqView.geometry().bottom() + 1, seqView.width(), 18);
-    BarView.move(seqView.geometry().right() + 4, 48);
-    Piano.move(158, 383);
+    Place(BarView, {{seqView.geometry().right() + 4, 48}, BarView.size()});
+    Place(Piano, {{158, 383}, Piano.size()});
 }
 
 void Sequencer::ConnectTransport() {
-    const auto on = [this](auto& control, auto signal, const char* place, auto work) {
-        connect(&control, signal, this, [=] { Guarded(place, work); });
-    };
-    on(btnPlay, &QPushButton::clicked, "Sequencer.btnPlay.Action", [this] {
+    On(btnPlay, "Sequencer.btnPlay.Action", [this] {
         if (!JustStopped()) Play(BarIn(txtFrom), BarIn(txtThru), chkLoop.isChecked());
     });
-    on(btnSilence, &QPushButton::clicked, "Sequencer.btnSilence.Action", [] {
+    On(btnSilence, "Sequencer.btnSilence.Action", [] {
         NumberField::EndEdit();
         AllNotesOff();
     });
-    on(btnTimesig, &QPushButton::clicked, "Sequencer.btnTimesig.Action", [this] { ChangeTimesig(); });
-    on(popChannelDirection, &PopUpMenuZeph::Changed, "Sequencer.popChannelDirection.Change", [this] {
+    On(btnTimesig, "Sequencer.btnTimesig.Action", [this] { ChangeTimesig(); });
+    On(popChannelDirection, "Sequencer.popChannelDirection.Change", [this] {
         NumberField::EndEdit();
         Engine(MidiPortSetSequencerChannel)(popChannelDirection.currentIndex());
     });
     for (CCheckBox* box : {&chkLoop, &chkRecord, &chkMetronome})
-        on(*box, &CCheckBox::Changed, "Sequencer.CheckBox.Action", &NumberField::EndEdit);
-    on(btnLeft, &QPushButton::clicked, "Sequencer.btnLeft.Action", [this] { Piano.Shift(-1); });
-    on(btnRight, &QPushButton::clicked, "Sequencer.btnRight.Action", [this] { Piano.Shift(1); });
-    on(txtTempo, &NumberField::Stepped, "Sequencer.SetTempo", [this] { SetTempo(); });
-    connect(&BarView, &BarOverview::PlayFromHere, this, [this](int32_t bar) { Play(bar, 0, false); });
+        On(*box, "Sequencer.CheckBox.Action", &NumberField::EndEdit);
+    On(btnLeft, "Sequencer.btnLeft.Action", [this] { Piano.Shift(-1); });
+    On(btnRight, "Sequencer.btnRight.Action", [this] { Piano.Shift(1); });
+    On(txtTempo, &NumberField::Stepped, "Sequencer.SetTempo", [this] { SetTempo(); });
+    On(BarView, &BarOverview::PlayFromHere, "Sequencer.BarView.PlayFromHere",
+       [this](int32_t bar) { Play(bar, 0, false); });
     connect(&seqView, &SeqView::InfoChanged, &lblInfo, &InfoLine::ShowText);
     connect(&seqView, &SeqView::InstrumentChanged, &BarView, &Canvas::RefreshLater);
 }
@@ -146,9 +108,7 @@ void Sequencer::ConnectTransport() {
 void Sequencer::ConnectFields() {
     const auto serve = [this](NumberField& field, const char* place, auto apply) {
         SpinWheel1.Serve(&field);
-        connect(&field, &NumberField::Left, this, [=](bool changed) {
-            if (changed) Guarded(place, apply);
-        });
+        On(field, place, apply);
     };
     serve(txtFrom, "Sequencer.txtFrom.LostFocus", [this] {
         if (BarIn(txtFrom) == 0) txtFrom.clear();
@@ -159,17 +119,17 @@ void Sequencer::ConnectFields() {
         if (BarIn(txtThru) == 0) txtThru.clear();
     });
     serve(txtTempo, "Sequencer.txtTempo.LostFocus", [this] {
-        Correct(txtTempo, 10, 500);
+        txtTempo.Corrected(10, 500);
         SetTempo();
     });
     const auto serveChannel = [&](NumberField& field, const char* place, int32_t& channel) {
         serve(field, place, [this, &field, &channel] {
-            channel = Correct(field, 1, 16) - 1;
+            channel = field.Corrected(1, 16) - 1;
             Piano.PianoClear();
         });
     };
     const auto serveVelocity = [&](NumberField& field, const char* place, int32_t& velocity) {
-        serve(field, place, [&field, &velocity] { velocity = Correct(field, 1, 127); });
+        serve(field, place, [&field, &velocity] { velocity = field.Corrected(1, 127); });
     };
     serveChannel(txtMChannel, "Sequencer.txtMChannel.LostFocus", PianoChannel);
     serveVelocity(txtMVelocity, "Sequencer.txtMVelocity.LostFocus", PianoVelocity);
@@ -193,12 +153,13 @@ void Sequencer::SetTempo() { Engine(SmfSetTempo)(CurrentSeqId, static_cast<int32
 
 void Sequencer::ChangeTimesig() {
     StopPlayingAndWait();
-    Timesignature dialog(CurrentSeqId);
-    if (WindowOrder::Run(dialog) == QDialog::Accepted) DisplaySequencerWindow();
+    const std::optional<Metre> metre = PickTimesignature(CurrentSeqId, this);
+    if (!metre) return;
+    EditSong([&] { Engine(SmfSetTimesig)(CurrentSeqId, metre->beats, metre->beatValue, metre->ticksPerQuarter); });
 }
 
 void Sequencer::DisplayTempoAndTimesig() {
-    txtTempo.ShowValue(QString::number(Engine(SmfGetTempo)(CurrentSeqId)));
+    txtTempo.ShowValue(Engine(SmfGetTempo)(CurrentSeqId));
     int32_t beats = 0;
     int32_t beatValue = 0;
     Engine(SmfGetTimesig)(CurrentSeqId, &beats, &beatValue, nullptr);
@@ -214,10 +175,10 @@ void Sequencer::KeyChanged(int32_t key, bool down) { Piano.ProcessKey(key, down)
 
 void Sequencer::ShowSong() {
     DisplayTempoAndTimesig();
-    txtMChannel.ShowValue(QString::number(PianoChannel + 1));
-    txtMVelocity.ShowValue(QString::number(PianoVelocity));
-    txtCChannel.ShowValue(QString::number(ChordChannel + 1));
-    txtCVelocity.ShowValue(QString::number(ChordVelocity));
+    txtMChannel.ShowValue(PianoChannel + 1);
+    txtMVelocity.ShowValue(PianoVelocity);
+    txtCChannel.ShowValue(ChordChannel + 1);
+    txtCVelocity.ShowValue(ChordVelocity);
     BarView.Refresh();
     seqView.Refresh();
 }

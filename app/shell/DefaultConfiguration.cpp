@@ -40,8 +40,8 @@ int main(int argumentCount, char** arguments) {
     GlobalStuff::ProductCode = texts.value(1).toInt();
     Engine(ObjectsInit)(GlobalStuff::ProductCode);
     GlobalStuff::InitKeyChords();
-    if (GlobalStuff::ProductCode == 2) AddNoteGenerators();
-    if (GlobalStuff::ProductCode == 3) GlobalStuff::InitialPlaylist = "playlist.lst";
+    if (GlobalStuff::ProductCode == EditionCode::Mirandol) AddNoteGenerators();
+    if (GlobalStuff::ProductCode == EditionCode::Lumirel) GlobalStuff::InitialPlaylist = "playlist.lst";
     const bool saved = GlobalStuff::SaveDefaultConfiguration(texts.value(2), texts.value(3));
     Engine(ObjectsClose)();
     return saved ? 0 : 1;

@@ -35,9 +35,9 @@ protected:
     void paintEvent(QPaintEvent* /*event*/) override {
         QPainter painter(this);
         const auto draw = [&painter](Picture logo) { logo.Draw(painter, {{20, 15}, logo.Size()}); };
-        if (ProductCode == 1) draw(Picture("tavrolo"));
-        if (ProductCode == 3) draw(Picture("lumirel"));
-        if (ProductCode == 4) draw(Picture("crv1"));
+        if (ProductCode == EditionCode::Tavrolo) draw(Picture("tavrolo"));
+        if (ProductCode == EditionCode::Lumirel) draw(Picture("lumirel"));
+        if (ProductCode == EditionCode::Corvane) draw(Picture("crv1"));
     }
 };
 

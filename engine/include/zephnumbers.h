@@ -181,6 +181,16 @@ namespace KeyActionType {
 enum Code : int32_t { None, Function, Voice, Chord, Note, Midi, Preset, SubMenu };
 }
 
+/// How LiveDoKeyAction is told a key: by its number in the current menu, or by its code on the computer keyboard.
+namespace KeySource {
+enum Code : int32_t { Number = 0, ComputerKeyboard = 2 };
+}
+
+/// The keys that the live window shows. The buttons are for a touch screen and the remote control.
+namespace KeySurfaceType {
+enum Code : int32_t { ComputerKeyboard, MidiKeyboard, Buttons };
+}
+
 /// What the live window plays.
 namespace LiveFileType {
 enum Code : int32_t { Style, Song, Karaoke };

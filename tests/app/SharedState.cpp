@@ -1,5 +1,6 @@
 #include "SharedState.h"
 
+#include "live/Live.h"
 #include "shared/files/FileDialogs.h"
 #include "shared/files/SongsAndStyles.h"
 #include "shared/music/Channels.h"
@@ -77,6 +78,9 @@ std::vector<std::function<void()>> KeepSharedState() {
          VstFile, VstName, ctrlDefault1, ctrlDefault7, ctrlDefault10, ctrlDefault91, ctrlDefault93,
          styleLoudnessCorrection, styleLoudnessVolume, styleLoudnessVelocity, xfChords, harmonyPerc, midiFileType,
          midiFileSubType, LiveUItype, LiveUIChannel, LiveUIActivation, LiveUIbuttons);
+
+    // The windows
+    keep(Live::Recording);
 
     return restore;
 }

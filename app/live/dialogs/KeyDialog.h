@@ -1,23 +1,15 @@
 #pragma once
 
-#include <QLabel>
-#include <functional>
-
 #include "live/Live.h"
 #include "live/keys/KeyAction.h"
 #include "platform/Dialog.h"
+#include "platform/Forms.h"
 
 /// The frame of the dialogs that give a live key another action.
 class KeyDialog : public Dialog {
 protected:
     /// key: what it does now; after a stored action, what it does then.
     KeyDialog(const QString& title, QSize size, KeyAction& key, Live& live);
-
-    /// Runs with each click; a failure is in the log with the place.
-    PushButton* AddButton(const QString& caption, QRect place, const char* logPlace, std::function<void()> work);
-    void AddCancel(QRect place);
-
-    QLabel* AddLabel(const QString& text, QRect place);
 
     /// Gives the key its new action and closes.
     void Store(KeyAction action);

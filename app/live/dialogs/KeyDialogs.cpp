@@ -4,9 +4,9 @@
 #include "pickers/ChordPicker.h"
 
 bool ShowChord(KeyAction& key, Live& live) {
-    const bool hasChord = key.type1 == 3;
+    const bool hasChord = key.type1 == KeyActionType::Chord;
     KeyAction action{.SelectedKey = key.SelectedKey,
-                     .type1 = 3,
+                     .type1 = KeyActionType::Chord,
                      .chordNote = hasChord ? key.chordNote : 0,
                      .chordType = hasChord ? key.chordType : 0,
                      .chordBass = hasChord ? key.chordBass : -1};

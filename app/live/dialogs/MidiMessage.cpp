@@ -4,7 +4,6 @@
 #include "live/dialogs/KeyDialogs.h"
 #include "platform/Forms.h"
 #include "platform/Guarded.h"
-#include "platform/Look.h"
 #include "platform/Messages.h"
 #include "platform/NumberField.h"
 
@@ -41,43 +40,42 @@ bool MidiTextOK(CTextField& field) {
 /// A key sends bytes when it goes down, and others when it comes up.
 class MidiMessage final : public KeyDialog {
 public:
-    MidiMessage(KeyAction& key, Live& live)
-        : KeyDialog("MIDI messages", {475, 445}, key, live),
-          Label(new NumberField(this)),
-          MidiDataDown(new CTextField(this)),
-          MidiDataUp(new CTextField(this)),
-          Description1(new CTextField(this)) {
-        AddLabel("Label:", {54, 15, 45, 20});
-        AddLabel("Description:", {20, 47, 79, 20});
-        AddLabel("MIDI data sent with key/mouse down or non-key/mouse trigger:", {20, 113, 435, 20});
-        AddLabel("MIDI data sent with key/mouse up:", {20, 257, 435, 17});
-        Place(*Label, {104, 14, 160, 22});
-        Place(*Description1, {104, 47, 351, 54});
-        Place(*MidiDataDown, {20, 136, 435, 101});
-        Place(*MidiDataUp, {20, 279, 435, 101});
-        AddButton("OK", {127, 405, 80, 20}, "MidiMessage.btnOK.Action", [this] {
-            if (!MidiTextOK(*MidiDataDown) || !MidiTextOK(*MidiDataUp)) return;
-            Store({.type1 = 5,
-                   .KeyLabel = Label->text(),
-                   .KeyDescription = Description1->Text(),
-                   .MidiDataDown = MidiDataDown->Text().toLatin1(),
-                   .MidiDataUp = MidiDataUp->Text().toLatin1()});
+    MidiMessage(KeyAction& key, Live& live) : KeyDialog("MIDI messages", {475, 445}, key, live) {
+        AddLabel(this, "Label:", {54, 15, 45, 20});
+        AddLabel(this, "Description:", {20, 47, 79, 20});
+        AddLabel(this, "MIDI data sent with key/mouse down or non-key/mouse trigger:", {20, 113, 435, 20});
+        AddLabel(this, "MIDI data sent with key/mouse up:", {20, 257, 435, 17});
+        Place(Label, {104, 14, 160, 22});
+        Place(Description1, {104, 47, 351, 54});
+        Place(MidiDataDown, {20, 136, 435, 101});
+        Place(MidiDataUp, {20, 279, 435, 101});
+        Place(btnOK, {127, 405, 80, 20});
+        On(btnOK, "MidiMessage.btnOK.Action", [this] {
+            if (!MidiTextOK(MidiDataDown) || !MidiTextOK(MidiDataUp)) return;
+            Store({.type1 = KeyActionType::Midi,
+                   .KeyLabel = Label.text(),
+                   .KeyDescription = Description1.Text(),
+                   .MidiDataDown = MidiDataDown.Text().toLatin1(),
+                   .MidiDataUp = MidiDataUp.Text().toLatin1()});
         });
-        AddCancel({235, 405, 80, 20});
-        Label->setFocus();
+        Place(btnCancel, {235, 405, 80, 20});
+        On(btnCancel, "MidiMessage.btnCancel.Action", [this] { reject(); });
+        Label.setFocus();
 
-        if (key.type1 != 5) return;
-        Label->setText(key.KeyLabel);
-        Description1->SetText(key.KeyDescription);
-        MidiDataDown->SetText(key.MidiDataDown);
-        MidiDataUp->SetText(key.MidiDataUp);
+        if (key.type1 != KeyActionType::Midi) return;
+        Label.setText(key.KeyLabel);
+        Description1.SetText(key.KeyDescription);
+        MidiDataDown.SetText(key.MidiDataDown);
+        MidiDataUp.SetText(key.MidiDataUp);
     }
 
 private:
-    NumberField* Label;
-    CTextField* MidiDataDown;
-    CTextField* MidiDataUp;
-    CTextField* Description1;
+    NumberField Label{this};
+    CTextField MidiDataDown{this};
+    CTextField MidiDataUp{this};
+    CTextField Description1{this};
+    PushButton btnOK{"OK", this};
+    PushButton btnCancel{"Cancel", this};
 };
 
 }  // namespace

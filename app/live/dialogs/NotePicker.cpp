@@ -2,7 +2,6 @@
 #include "live/dialogs/KeyDialogs.h"
 #include "platform/Forms.h"
 #include "platform/Guarded.h"
-#include "platform/Look.h"
 #include "shared/music/Instruments.h"
 
 namespace {
@@ -11,17 +10,22 @@ namespace {
 class NotePicker final : public KeyDialog {
 public:
     NotePicker(KeyAction& key, Live& live) : KeyDialog("Select a Note", {300, 374}, key, live) {
-        auto* NoteList = new CListBox(this);
-        Place(*NoteList, {20, 15, 264, 307});
-        AddCancel({204, 334, 80, 20});
+        Place(NoteList, {20, 15, 264, 307});
+        Place(btnCancel, {204, 334, 80, 20});
+        On(btnCancel, "NotePicker.btnCancel.Action", [this] { reject(); });
         Guarded("NotePicker.Open", [&] {
-            for (int32_t note = 0; note < 128; ++note) NoteList->AddRowNoAction(GlobalStuff::NoteName(note));
-            if (key.type1 == 4) NoteList->SetListIndexNoAction(key.note);
+            for (int32_t note = 0; note < 128; ++note) NoteList.AddRowNoAction(GlobalStuff::NoteName(note));
+            if (key.type1 == KeyActionType::Note) NoteList.SetListIndexNoAction(key.note);
         });
-        connect(NoteList, &CListBox::itemClicked, this, [this, NoteList](const QListWidgetItem* clicked) {
-            Guarded("NotePicker.NoteList.CellClick", [&] { Store({.type1 = 4, .note = NoteList->row(clicked)}); });
-        });
+        On(NoteList, &QListWidget::itemClicked, "NotePicker.NoteList.CellClick",
+           [this](const QListWidgetItem* clicked) {
+               Store({.type1 = KeyActionType::Note, .note = NoteList.row(clicked)});
+           });
     }
+
+private:
+    CListBox NoteList{this};
+    PushButton btnCancel{"Cancel", this};
 };
 
 }  // namespace

@@ -1,6 +1,5 @@
 #include <QFileInfo>
 #include <QPainter>
-#include <algorithm>
 #include <set>
 
 #include "live/dialogs/KeyDialog.h"
@@ -25,7 +24,8 @@ using namespace GlobalStuff;
 
 namespace {
 
-constexpr int32_t leftAlone = 1000;  // a setting that the preset leaves alone is kept less this
+constexpr int32_t leftAlone = 1000;             // a setting that the preset leaves alone is kept less this
+constexpr int32_t largest = leftAlone / 2 - 1;  // so that the two can be told apart
 
 enum class Values { Numbers, Voices, Notes, SplitNotes };
 
@@ -36,6 +36,7 @@ struct Spot {
 /// A setting that a preset may bring: its box, its value, and the mute that some volumes have.
 struct Setting {
     int32_t CPreset::*value;
+    const char* name;  // of its controls, behind "chk", "txt" or "Pop"
     const char* caption;
     Spot box, place;
     Values values = Values::Numbers;
@@ -44,26 +45,53 @@ struct Setting {
 };
 
 const Setting settings[] = {
-    {&CPreset::Voice1, "Voice 1:", {20, 138, 76}, {103, 138, 121}, Values::Voices},
-    {&CPreset::Voice2, "Voice 2:", {20, 170, 78}, {103, 170, 121}, Values::Voices},
-    {&CPreset::Voice3, "Voice 3:", {20, 205, 76}, {103, 205, 121}, Values::Voices},
-    {&CPreset::Voice4, "Voice 4:", {20, 237, 76}, {103, 237, 121}, Values::Voices},
-    {&CPreset::Tempo, "Tempo:", {317, 102, 107}, {434, 101, 53}},
-    {&CPreset::Transposition, "Transposition:", {317, 134, 111}, {434, 133, 53}},
-    {&CPreset::RightVolume, "Right hand volume:", {266, 170, 152}, {460, 170, 53}},
+    {&CPreset::Voice1, "Voice1", "Voice 1:", {20, 138, 76}, {103, 138, 121}, Values::Voices},
+    {&CPreset::Voice2, "Voice2", "Voice 2:", {20, 170, 78}, {103, 170, 121}, Values::Voices},
+    {&CPreset::Voice3, "Voice3", "Voice 3:", {20, 205, 76}, {103, 205, 121}, Values::Voices},
+    {&CPreset::Voice4, "Voice4", "Voice 4:", {20, 237, 76}, {103, 237, 121}, Values::Voices},
+    {&CPreset::Tempo, "Tempo", "Tempo:", {317, 102, 107}, {434, 101, 53}},
+    {&CPreset::Transposition, "Transposition", "Transposition:", {317, 134, 111}, {434, 133, 53}},
+    {&CPreset::RightVolume, "RightVolume", "Right hand volume:", {266, 170, 152}, {460, 170, 53}},
     {&CPreset::LeftVolume,
+     "LeftVolume",
      "Left hand volume:",
      {266, 202, 137},
      {460, 201, 53},
      {},
      &CPreset::LeftMute,
      {402, 202, 58}},
-    {&CPreset::AccompVolume, "Accompaniment volume:", {266, 234, 182}, {460, 232, 53}},
-    {&CPreset::HighestChordKey, "Highest chord key:", {527, 101, 140}, {675, 101, 104}, Values::Notes},
-    {&CPreset::KeyboardSplit, "Keyboard split:", {527, 133, 140}, {675, 133, 104}, Values::SplitNotes},
-    {&CPreset::DrumsVolume, "Drums volume:", {525, 234, 129}, {657, 234, 53}, {}, &CPreset::DrumsMute, {722, 235, 70}},
-    {&CPreset::BassVolume, "Bass volume:", {525, 268, 107}, {657, 267, 53}, {}, &CPreset::BassMute, {722, 268, 70}},
-    {&CPreset::OtherVolume, "Other volume:", {525, 299, 129}, {657, 298, 53}, {}, &CPreset::OtherMute, {722, 299, 70}},
+    {&CPreset::AccompVolume, "AccompVolume", "Accompaniment volume:", {266, 234, 182}, {460, 232, 53}},
+    {&CPreset::HighestChordKey,
+     "HighestChordKey",
+     "Highest chord key:",
+     {527, 101, 140},
+     {675, 101, 104},
+     Values::Notes},
+    {&CPreset::KeyboardSplit, "KeyboardSplit", "Keyboard split:", {527, 133, 140}, {675, 133, 104}, Values::SplitNotes},
+    {&CPreset::DrumsVolume,
+     "DrumsVolume",
+     "Drums volume:",
+     {525, 234, 129},
+     {657, 234, 53},
+     {},
+     &CPreset::DrumsMute,
+     {722, 235, 70}},
+    {&CPreset::BassVolume,
+     "BassVolume",
+     "Bass volume:",
+     {525, 268, 107},
+     {657, 267, 53},
+     {},
+     &CPreset::BassMute,
+     {722, 268, 70}},
+    {&CPreset::OtherVolume,
+     "OtherVolume",
+     "Other volume:",
+     {525, 299, 129},
+     {657, 298, 53},
+     {},
+     &CPreset::OtherMute,
+     {722, 299, 70}},
 };
 
 constexpr char chordKeyHelp[] =
@@ -114,22 +142,21 @@ private:
 /// A key brings a style or song, and settings of the band.
 class PresetDefinition final : public KeyDialog {
 public:
-    PresetDefinition(KeyAction& key, Live& live) : KeyDialog("Preset", {800, 418}, key, live) {
-        AddLabel("Label:", {20, 14, 70, 20});
+    PresetDefinition(KeyAction& key, Live& live)
+        : KeyDialog("Preset", {800, 418}, key, live), LabelKey(live.ShapeOf(key.SelectedKey), this) {
+        AddLabel(this, "Label:", {20, 14, 70, 20});
         Place(Label, {102, 14, 160, 22});
-        auto* labelKey = new KeyPreview(live.ShapeOf(key.SelectedKey), this);
-        labelKey->move(274, 9);
-        connect(&Label, &QLineEdit::textChanged, labelKey, &KeyPreview::SetText);
-        AddLabel("Description:", {460, 9, 79, 20});
-        Place(Description1, {460, 36, 319, 53});
+        Place(LabelKey, {{274, 9}, LabelKey.size()});
+        On(Label, &QLineEdit::textChanged, "PresetDefinition.Label.TextChange",
+           [this] { LabelKey.SetText(Label.text()); });
+        AddLabel(this, "Description:", {460, 9, 79, 20});
+        Place(Description1, {460, 36, 319, 53}, "Optional description for this preset.");
         Description1.setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
-        SetHelpTag(&Description1, "Optional description for this preset.");
 
         PopFileType.addItems({"Style", "MIDI file", "Karaoke file"});
-        Place(PopFileType, {20, 58, 160, 20});
-        SetHelpTag(&PopFileType, "Select a style, MIDI or karaoke file to play with this preset.");
-        connect(&PopFileType, &QComboBox::activated, this,
-                [this](int type) { Guarded("PresetDefinition.PopFileType.Change", [&] { ChooseFile(type); }); });
+        Place(PopFileType, {20, 58, 160, 20}, "Select a style, MIDI or karaoke file to play with this preset.");
+        On(PopFileType, &QComboBox::activated, "PresetDefinition.PopFileType.Change",
+           [this](int type) { ChooseFile(type); });
         lblFile.setTextFormat(Qt::PlainText);
         Place(lblFile, {192, 59, 260, 20});
 
@@ -137,15 +164,21 @@ public:
         const std::vector<NamedVoice> voices = MultiVoicesByName(60);
         for (const Setting& setting : settings) AddSetting(setting, voices);
 
-        lblLyrics = AddLabel("Show text below in Live window", {20, 277, 223, 20});
-        Lyrics = new CTextField(this);
-        Lyrics->setFont(TextFont("Courier New", 13));
-        Place(*Lyrics, {20, 296, 486, 102});
-        AddButton("OK", {544, 368, 80, 20}, "PresetDefinition.btnOK.Action", [this] { StorePresetKey(); });
-        AddCancel({674, 368, 80, 20});
+        Place(lblLyrics, {20, 277, 223, 20});
+        Lyrics.setFont(TextFont("Courier New", 13));
+        Place(Lyrics, {20, 296, 486, 102});
+        Place(btnOK, {544, 368, 80, 20});
+        On(btnOK, "PresetDefinition.btnOK.Action", [this] { StorePresetKey(); });
+        Place(btnCancel, {674, 368, 80, 20});
+        On(btnCancel, "PresetDefinition.btnCancel.Action", [this] { reject(); });
+
+        // The settings' controls were made last, but Tab reaches them before these.
+        setTabOrder(rows_.back().mute, &Lyrics);
+        setTabOrder(&Lyrics, &btnOK);
+        setTabOrder(&btnOK, &btnCancel);
 
         Guarded("PresetDefinition.Open", [&] {
-            if (key.type1 == 6) {
+            if (key.type1 == KeyActionType::Preset) {
                 Label.setText(key.KeyLabel);
                 Description1.SetText(key.KeyDescription);
             }
@@ -165,8 +198,7 @@ private:
     };
 
     void AddVariation() {
-        Place(chkPart, {20, 97, 94, 20});
-        SetHelpTag(&chkPart, BoxHelp("Variation:"));
+        Place(chkPart, {20, 97, 94, 20}, BoxHelp("Variation:"));
         Place(PopPart, {119, 97, 105, 20});
         for (const char* part : {"Main A", "Main B", "Main C", "Main D", "Fill In AA", "Fill In BB", "Fill In CC",
                                  "Fill In DD", "Intro A", "Intro B", "Intro C", "Ending A", "Ending B", "Ending C",
@@ -177,22 +209,24 @@ private:
 
     void AddSetting(const Setting& setting, const std::vector<NamedVoice>& voices) {
         Row row{setting, new CCheckBox(setting.caption, this)};
-        Place(*row.box, {setting.box.x, setting.box.y, setting.box.width, 20});
-        SetHelpTag(row.box, BoxHelp(setting.caption));
+        const QString name = setting.name;
+        PlaceAs(*row.box, "chk" + name, {setting.box.x, setting.box.y, setting.box.width, 20},
+                BoxHelp(setting.caption));
         const auto& [x, y, width] = setting.place;
         if (setting.values == Values::Numbers) {
             row.number = new NumberField(this);
-            Place(*row.number, {x, y, width, 22});
+            PlaceAs(*row.number, "txt" + name, {x, y, width, 22});
             EnableBy(*row.box, row.number);
         } else {
             row.list = new PopUpMenuZeph(this);
-            Place(*row.list, {x, y, width, 20});
+            PlaceAs(*row.list, "Pop" + name, {x, y, width, 20});
             EnableBy(*row.box, row.list);
             Fill(*row.list, setting.values, voices);
         }
         if (setting.mute) {
             row.mute = new CCheckBox("Mute", this);
-            Place(*row.mute, {setting.muteBox.x, setting.muteBox.y, setting.muteBox.width, 20});
+            PlaceAs(*row.mute, "chk" + name + "Mute",
+                    {setting.muteBox.x, setting.muteBox.y, setting.muteBox.width, 20});
             EnableBy(*row.box, row.mute);
         }
         rows_.push_back(row);
@@ -217,7 +251,7 @@ private:
 
     void Show(const CPreset& preset) {
         ShowFile(preset.FileType, preset.FilePath);
-        Lyrics->SetText(preset.LyricsText);
+        Lyrics.SetText(preset.LyricsText);
 
         const bool leavesPart = preset.Variation.startsWith('*');
         const QString part = preset.Variation.mid(leavesPart);
@@ -227,7 +261,7 @@ private:
 
         for (const Row& row : rows_) {
             const int32_t stored = preset.*row.setting.value;
-            const bool isLeft = stored < -500;
+            const bool isLeft = stored < -leftAlone / 2;
             const int32_t value = isLeft ? stored + leftAlone : stored;
             row.box->setChecked(!isLeft);
             if (row.number) row.number->setText(QString::number(value));
@@ -240,11 +274,11 @@ private:
     }
 
     CPreset Chosen() const {
-        CPreset preset{.FileType = fileType_, .FilePath = file_, .LyricsText = Lyrics->Text()};
+        CPreset preset{.FileType = fileType_, .FilePath = file_, .LyricsText = Lyrics.Text()};
         preset.Variation = (chkPart.isChecked() ? "" : "*") + PopPart.currentText().toUtf8();
         for (const Row& row : rows_) {
-            const int32_t value = row.number ? static_cast<int32_t>(std::clamp(row.number->Number(), -499.0, 499.0))
-                                             : row.list->currentData().toInt();
+            const int32_t value =
+                row.number ? row.number->Corrected(-largest, largest) : row.list->currentData().toInt();
             preset.*row.setting.value = row.box->isChecked() ? value : value - leftAlone;
             if (row.mute) preset.*row.setting.mute = row.mute->isChecked();
         }
@@ -258,18 +292,18 @@ private:
         PopFileType.SetIndexWithoutAction(type);
         lblFile.setText(lblFile.fontMetrics().elidedText(QFileInfo(file).fileName(), Qt::ElideMiddle, lblFile.width()));
         SetHelpTag(&lblFile, file);
-        for (QWidget* control : forStyles_) control->setVisible(type == 0);
-        lblLyrics->setVisible(type != 2);
-        Lyrics->setVisible(type != 2);
+        for (QWidget* control : forStyles_) control->setVisible(type == LiveFileType::Style);
+        lblLyrics.setVisible(type != LiveFileType::Karaoke);
+        Lyrics.setVisible(type != LiveFileType::Karaoke);
     }
 
     /// The chosen file is opened at once.
     void ChooseFile(int32_t type) {
-        const bool isStyle = type == 0;
+        const bool isStyle = type == LiveFileType::Style;
         if (!isStyle) StopPlayingAndWait();
         const bool mayOpen = isStyle ? MayReplaceStyle() : MayReplaceSong();
         const bool opened = mayOpen && (isStyle ? OpenStyle() : OpenMidiFile());
-        const bool isOtherKind = isStyle != (fileType_ == 0);
+        const bool isOtherKind = isStyle != (fileType_ == LiveFileType::Style);
         const QString open = isStyle ? OpenedStyleFile : OpenedMidiFile;
         const QString file = opened || isOtherKind ? open : file_;
         if (!mayOpen || file.isEmpty()) return PopFileType.SetIndexWithoutAction(fileType_);
@@ -282,7 +316,7 @@ private:
     void StorePresetKey() {
         if (Label.text().isEmpty()) return Tell("You must enter a label name.");
         const KeyAction action{.SelectedKey = key_.SelectedKey,
-                               .type1 = 6,
+                               .type1 = KeyActionType::Preset,
                                .KeyLabel = Label.text(),
                                .KeyDescription = Description1.Text()};
         const CPreset preset = Chosen();
@@ -293,6 +327,7 @@ private:
     }
 
     NumberField Label{this};
+    KeyPreview LabelKey;
     CTextField Description1{this};
     PopUpMenuZeph PopFileType{this};
     QLabel lblFile{this};
@@ -300,10 +335,12 @@ private:
     PopUpMenuZeph PopPart{this};
     std::vector<Row> rows_;
     std::set<QWidget*> forStyles_;
-    QLabel* lblLyrics;
-    CTextField* Lyrics;
+    QLabel lblLyrics{"Show text below in Live window", this};
+    CTextField Lyrics{this};
+    PushButton btnOK{"OK", this};
+    PushButton btnCancel{"Cancel", this};
 
-    int32_t fileType_ = 0;
+    int32_t fileType_ = LiveFileType::Style;
     QString file_;
 };
 

@@ -2,7 +2,6 @@
 #include "live/dialogs/KeyDialogs.h"
 #include "platform/Forms.h"
 #include "platform/Guarded.h"
-#include "platform/Look.h"
 #include "shared/music/Instruments.h"
 
 namespace {
@@ -10,27 +9,30 @@ namespace {
 /// A key gets a multi-voice.
 class VoicePicker final : public KeyDialog {
 public:
-    VoicePicker(KeyAction& key, Live& live)
-        : KeyDialog("Select a Voice", {300, 374}, key, live), VoiceList(new CListBox(this)) {
-        Place(*VoiceList, {20, 15, 264, 307});
-        AddCancel({204, 334, 80, 20});
-        AddButton("OK", {20, 334, 80, 20}, "VoicePicker.btnOK.Action", [this] {
-            const int row = VoiceList->ListIndex();
-            if (row >= 0) Store({.type1 = 2, .voice = VoiceList->RowData(row).toInt()});
+    VoicePicker(KeyAction& key, Live& live) : KeyDialog("Select a Voice", {300, 374}, key, live) {
+        Place(VoiceList, {20, 15, 264, 307});
+        Place(btnCancel, {204, 334, 80, 20});
+        On(btnCancel, "VoicePicker.btnCancel.Action", [this] { reject(); });
+        Place(btnOK, {20, 334, 80, 20});
+        On(btnOK, "VoicePicker.btnOK.Action", [this] {
+            const int row = VoiceList.ListIndex();
+            if (row >= 0) Store({.type1 = KeyActionType::Voice, .voice = VoiceList.RowData(row).toInt()});
         });
         Guarded("VoicePicker.Open", [&] {
             int selected = 0;
-            for (const NamedVoice& voice : GlobalStuff::MultiVoicesByName(500)) {
+            for (const NamedVoice& voice : GlobalStuff::MultiVoicesByName(GlobalStuff::multiVoiceCount)) {
                 if (!voice.IsInUse()) continue;
-                if (key.type1 == 2 && voice.number == key.voice) selected = VoiceList->count();
-                VoiceList->AddRowNoAction(voice.name, voice.number);
+                if (key.type1 == KeyActionType::Voice && voice.number == key.voice) selected = VoiceList.count();
+                VoiceList.AddRowNoAction(voice.name, voice.number);
             }
-            VoiceList->SetListIndexNoAction(selected);
+            VoiceList.SetListIndexNoAction(selected);
         });
     }
 
 private:
-    CListBox* VoiceList;
+    CListBox VoiceList{this};
+    PushButton btnCancel{"Cancel", this};
+    PushButton btnOK{"OK", this};
 };
 
 }  // namespace

@@ -25,22 +25,22 @@ void StoreKeyAction(const KeyAction& action) {
 }
 
 QString HelpTagOf(const KeyAction& action) {
-    if (action.KeyLabel.isEmpty() && action.type1 == 1) return HelpTagOf({});
+    if (action.KeyLabel.isEmpty() && action.type1 == KeyActionType::Function) return HelpTagOf({});
     const bool described = !action.KeyDescription.trimmed().isEmpty();
     switch (action.type1) {
-        case 1:
+        case KeyActionType::Function:
             return action.KeyDescription;
-        case 2:
+        case KeyActionType::Voice:
             return "Multivoice";
-        case 3:
+        case KeyActionType::Chord:
             return "Chord";
-        case 4:
+        case KeyActionType::Note:
             return "Note";
-        case 5:
+        case KeyActionType::Midi:
             return described ? action.KeyDescription : "MIDI messages";
-        case 6:
+        case KeyActionType::Preset:
             return described ? action.KeyDescription : "Preset";
-        case 7:
+        case KeyActionType::SubMenu:
             return described ? action.KeyDescription : "Submenu";
         default:
             return "Right click to assign an action to a key.";

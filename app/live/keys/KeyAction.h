@@ -4,10 +4,12 @@
 #include <QString>
 #include <cstdint>
 
+#include "zephnumbers.h"
+
 /// What a live key does.
 struct KeyAction {
     int32_t SelectedKey = 0;  // 0 to 127, in the current menu
-    int32_t type1 = 0;        // 0 none, 1 function, 2 voice, 3 chord, 4 note, 5 MIDI messages, 6 preset, 7 sub-menu
+    int32_t type1 = KeyActionType::None;
     int32_t func = 0;
     int32_t voice = 0;
     int32_t note = 0;

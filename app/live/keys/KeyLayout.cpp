@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "zephnumbers.h"
+
 namespace {
 
 constexpr bool IsAnyOf(int value, std::initializer_list<int> values) {
@@ -34,7 +36,7 @@ int ComputerKeyWidth(int key) {
 KeyShapes ComputerKeys(const LiveScale& scale) {
     KeyShapes keys;
     QRect key(25, 275, 0, 49);
-    for (int i = 0; i < 78; ++i) {
+    for (int i = 0; i < keyCount; ++i) {
         if (IsAnyOf(i, {14, 28, 42, 55, 67})) key.moveTo(25, key.y() + 52);
         if (i == 74) key.moveTo(807, 540);  // the arrows
         if (i == 75) key.moveTo(745, 592);
@@ -54,7 +56,7 @@ KeyShapes ComputerKeys(const LiveScale& scale) {
 /// Three rows of two octaves. Black keys stand above the gap between their white neighbours.
 KeyShapes MidiKeys(const LiveScale& scale) {
     KeyShapes keys;
-    for (int i = 0; i <= 72; ++i) {
+    for (int i = 0; i < midiKeyCount; ++i) {
         const int row = std::min(i / 24, 2);
         const int note = i % 12;
         CShape& shape = keys[static_cast<size_t>(i)];
@@ -101,11 +103,11 @@ QRect CShape::ActionRoom() const {
 }
 
 KeyShapes LayOutKeys(int LiveUItype, int LiveUIbuttons, const LiveScale& scale) {
-    KeyShapes keys = LiveUItype == 0   ? ComputerKeys(scale)
-                     : LiveUItype == 1 ? MidiKeys(scale)
-                     : LiveUItype == 2 ? Buttons(LiveUIbuttons, scale)
-                                       : KeyShapes{};
-    const bool buttons = LiveUItype == 2 && keys[0].IsAvailable;
+    KeyShapes keys = LiveUItype == KeySurfaceType::ComputerKeyboard ? ComputerKeys(scale)
+                     : LiveUItype == KeySurfaceType::MidiKeyboard   ? MidiKeys(scale)
+                     : LiveUItype == KeySurfaceType::Buttons        ? Buttons(LiveUIbuttons, scale)
+                                                                    : KeyShapes{};
+    const bool buttons = LiveUItype == KeySurfaceType::Buttons && keys[0].IsAvailable;
     for (CShape& key : keys) key.TextSize = scale.TextSize() + (buttons ? grids[LiveUIbuttons].larger : 0);
     return keys;
 }
@@ -121,5 +123,5 @@ int BtnToKey(int button) {
 }
 
 int ShapeToKey(int shape, int LiveUItype, int LiveUIbuttons) {
-    return LiveUItype == 2 && LiveUIbuttons != 3 ? BtnToKey(shape) : shape;
+    return LiveUItype == KeySurfaceType::Buttons && LiveUIbuttons != 3 ? BtnToKey(shape) : shape;
 }

@@ -39,9 +39,12 @@ struct CShape {
     QRect ActionRoom() const;
 };
 
-using KeyShapes = std::array<CShape, 78>;
+inline constexpr int keyCount = 78;
+inline constexpr int midiKeyCount = 73;  // six octaves
 
-/// The keys of a surface: 0 computer keyboard, 1 MIDI keyboard, 2 one of five grids of buttons.
+using KeyShapes = std::array<CShape, keyCount>;
+
+/// The keys of a KeySurfaceType; the buttons come in five grids.
 KeyShapes LayOutKeys(int LiveUItype, int LiveUIbuttons, const LiveScale& scale);
 
 /// The key that a button of the grids and of the remote control stands for.

@@ -12,13 +12,13 @@ bool ShowKeyMenu(int32_t key, LiveKeys& keys, Live& live) {
         int32_t type1;
         bool (*show)(KeyAction& key, Live& live);
     } dialogs[] = {
-        {"Assign to Function...", 1, ShowFunctionPicker},
-        {"Assign to Voice...", 2, ShowVoicePicker},
-        {"Assign to Preset...", 6, ShowPresetDefinition},
-        {"Assign to Menu...", 7, ShowMenuDefinition},
-        {"Assign to Chord...", 3, ShowChord},
-        {"Assign to Note...", 4, ShowNotePicker},
-        {"Assign to MIDI-messages...", 5, ShowMidiMessage},
+        {"Assign to Function...", KeyActionType::Function, ShowFunctionPicker},
+        {"Assign to Voice...", KeyActionType::Voice, ShowVoicePicker},
+        {"Assign to Preset...", KeyActionType::Preset, ShowPresetDefinition},
+        {"Assign to Menu...", KeyActionType::SubMenu, ShowMenuDefinition},
+        {"Assign to Chord...", KeyActionType::Chord, ShowChord},
+        {"Assign to Note...", KeyActionType::Note, ShowNotePicker},
+        {"Assign to MIDI-messages...", KeyActionType::Midi, ShowMidiMessage},
     };
 
     const QuietChange sameMenu = keys.KeepMenu();
@@ -31,8 +31,8 @@ bool ShowKeyMenu(int32_t key, LiveKeys& keys, Live& live) {
     }
     QAction* const cut = menu.addAction("Cut Action");
     QAction* const paste = menu.addAction("Paste Action");
-    cut->setEnabled(action.type1 != 0);
-    paste->setEnabled(action.paste != 0);
+    cut->setEnabled(action.type1 != KeyActionType::None);
+    paste->setEnabled(action.paste != KeyActionType::None);
 
     const QAction* chosen = menu.exec(QCursor::pos());
     if (!chosen) return false;
@@ -40,6 +40,6 @@ bool ShowKeyMenu(int32_t key, LiveKeys& keys, Live& live) {
     if (chosen == paste) return Engine(LivePasteKey)(key), true;
     const auto& dialog = dialogs[menu.actions().indexOf(chosen)];
     if (!dialog.show(action, live)) return false;
-    if (dialog.type1 == 7) keys.MenuEntered(action.autoReturn == 1);
+    if (dialog.type1 == KeyActionType::SubMenu) keys.MenuEntered(action.autoReturn == 1);
     return true;
 }

@@ -5,9 +5,9 @@
 #include <QPainter>
 #include <QToolTip>
 
-#include "platform/Guarded.h"
 #include "platform/Look.h"
 #include "platform/Picture.h"
+#include "zephnumbers.h"
 
 namespace {
 
@@ -62,7 +62,7 @@ void KeySurface::SetKeys(int LiveUItype, int LiveUIbuttons) {
     RefreshLater();
 }
 
-void KeySurface::SetLabels(const std::array<KeyLabel, 78>& labels) {
+void KeySurface::SetLabels(const std::array<KeyLabel, keyCount>& labels) {
     if (labels_ == labels) return;
     for (size_t i = 0; i < labels.size(); ++i) {
         const bool sameAction = labels_[i].KeyText == labels[i].KeyText;
@@ -104,7 +104,7 @@ void KeySurface::DrawStage() {
     QPainter painter(&stage_);
     Picture("darkgrey").Tile(painter, rect());
     for (const CShape& shape : shapes_)
-        if (shape.IsAvailable || LiveUItype_ == 0) DrawKey(painter, shape);
+        if (shape.IsAvailable || LiveUItype_ == KeySurfaceType::ComputerKeyboard) DrawKey(painter, shape);
 }
 
 void KeySurface::Draw(QPainter& painter) {
@@ -154,7 +154,7 @@ void KeySurface::resizeEvent(QResizeEvent* event) {
 }
 
 int KeySurface::ShapeAt(QPoint point, bool available) const {
-    for (int i = 77; i >= 0; --i) {
+    for (int i = keyCount - 1; i >= 0; --i) {
         const CShape& shape = shapes_[static_cast<size_t>(i)];
         if (shape.IsAvailable >= available && shape.Key.adjusted(0, 0, 1, 1).contains(point)) return i;
     }

@@ -22,10 +22,10 @@ class KeySurface final : public Canvas {
 public:
     explicit KeySurface(QWidget* parent = nullptr);
 
-    /// Chooses the keys: 0 computer keyboard, 1 MIDI keyboard, 2 a grid of buttons.
+    /// Chooses the keys: a KeySurfaceType, and which grid of buttons.
     void SetKeys(int LiveUItype, int LiveUIbuttons);
 
-    void SetLabels(const std::array<KeyLabel, 78>& labels);
+    void SetLabels(const std::array<KeyLabel, keyCount>& labels);
     void SetDashboard(const Dashboard& dashboard);
 
     /// Lights the lamp of a beat, 1 to 4; 0 darkens all.
@@ -35,7 +35,7 @@ public:
     void ReleaseKey();
 
     const KeyShapes& KeyShape() const { return shapes_; }
-    const std::array<KeyLabel, 78>& Labels() const { return labels_; }
+    const std::array<KeyLabel, keyCount>& Labels() const { return labels_; }
     const Dashboard& Display() const { return dashboard_; }
     int Beat() const { return beat_; }
     LiveScale Scale() const { return LiveScale(size()); }
@@ -66,8 +66,8 @@ private:
     int LiveUItype_ = 0;
     int LiveUIbuttons_ = 0;
     KeyShapes shapes_;
-    std::array<KeyLabel, 78> labels_;
-    std::array<FittedText, 78> actions_;  // the labels' actions, laid out
+    std::array<KeyLabel, keyCount> labels_;
+    std::array<FittedText, keyCount> actions_;  // the labels' actions, laid out
     Dashboard dashboard_;
     int beat_ = 0;
     QPixmap stage_;  // wallpaper and keys without their labels, made anew after each layout

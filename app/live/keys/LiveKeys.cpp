@@ -3,6 +3,7 @@
 #include <QFileInfo>
 
 #include "live/keys/KeyAction.h"
+#include "live/keys/KeyLayout.h"
 #include "live/keys/Preset.h"
 #include "platform/Guarded.h"
 #include "shared/engine/Engine.h"
@@ -17,7 +18,7 @@ namespace {
 
 /// 127 for a code that no key has.
 int32_t KeyOfCode(int32_t code) {
-    for (int32_t key = 0; key < 78; ++key)
+    for (int32_t key = 0; key < keyCount; ++key)
         if (Engine(GetKeyCode)(key) == code) return key;
     return 127;
 }
@@ -25,7 +26,7 @@ int32_t KeyOfCode(int32_t code) {
 void PlaySong(const QString& file) {
     using namespace GlobalStuff;
     StopPlayingAndWait();
-    if (!LoadMidiFile(file, 0)) return;
+    if (!LoadMidiFile(file, SequenceSlot::Song)) return;
     InitialMidiFolder = FolderPath(file);
     OpenedMidiFile = file;
     LoadSequenceStyles(CurrentSeqId);
@@ -43,12 +44,12 @@ void LiveKeys::ProcessKey(int32_t source, int32_t key, int32_t release) {
             Engine(LiveDoKeyAction)(source, key, 1, &GlobalStuff::liveFileType, nullptr, 0, nullptr, 0, nullptr);
             return;
         }
-        const KeyAction action = ReadKeyAction(source == 2 ? KeyOfCode(key) : key);
-        const bool exit = action.type1 == 1 && action.func == 57;
-        if (keepMenu_ > 0 && (action.type1 == 7 || exit || autoReturn_)) return;
-        if (action.type1 == 6) return PressPreset(source, key, action.SelectedKey);
+        const KeyAction action = ReadKeyAction(source == KeySource::ComputerKeyboard ? KeyOfCode(key) : key);
+        const bool exit = action.type1 == KeyActionType::Function && action.func == LiveFunctionNumber::ExitMenu;
+        if (keepMenu_ > 0 && (action.type1 == KeyActionType::SubMenu || exit || autoReturn_)) return;
+        if (action.type1 == KeyActionType::Preset) return PressPreset(source, key, action.SelectedKey);
         if (!Press(source, key)) return;
-        autoReturn_ = action.type1 == 7 && action.autoReturn == 1;
+        autoReturn_ = action.type1 == KeyActionType::SubMenu && action.autoReturn == 1;
         emit LabelsChanged();
     });
 }
@@ -69,16 +70,17 @@ void LiveKeys::PressPreset(int32_t source, int32_t key, int32_t number) {
         autoReturn_ = false;
         return emit LabelsChanged();
     }
-    choice_.Make("Live.ProcessKey", preset.FileType == 0, [this, source, key, number, preset] {
+    choice_.Make("Live.ProcessKey", preset.FileType == LiveFileType::Style, [this, source, key, number, preset] {
         const KeyAction action = ReadKeyAction(number);
-        if (action.type1 != 6 || ReadPreset(number).FilePath != preset.FilePath) return;  // another menu has come
+        if (action.type1 != KeyActionType::Preset || ReadPreset(number).FilePath != preset.FilePath)
+            return;  // another menu has come
         OpenPreset(source, key, preset.FileType, preset.FilePath);
     });
 }
 
 void LiveKeys::OpenPreset(int32_t source, int32_t key, int32_t type, const QString& file) {
     using namespace GlobalStuff;
-    const bool style = type == 0;
+    const bool style = type == LiveFileType::Style;
     if (!QFileInfo(file).isFile()) return TellNotLoaded(style ? "style" : "MIDI file", file, "It doesn't exist.");
     if (!(style ? MayReplaceStyle() : MayReplaceSong())) return;
     Press(source, key);

@@ -12,8 +12,7 @@ class LiveKeys final : public QObject {
 public:
     LiveKeys(Choice& choice, QObject* parent) : QObject(parent), choice_(choice) {}
 
-    /// A key goes down, or up with release 1. From source 2, key is a code of the computer keyboard (KeyTable), else
-    /// the key's number in the current menu.
+    /// A key goes down, or up with release 1. source is a KeySource.
     void ProcessKey(int32_t source, int32_t key, int32_t release);
 
     /// While the result lives, no key changes the menu: one of its keys is being given another action.

@@ -4,10 +4,12 @@
 #include <QString>
 #include <cstdint>
 
+#include "zephnumbers.h"
+
 /// What a preset key brings: a file, and settings of the band. A setting that it leaves alone is kept less 1000, the
 /// variation with a "*" in front.
 struct CPreset {
-    int32_t FileType = 0;  // 0 style, 1 MIDI file, 2 karaoke file
+    int32_t FileType = LiveFileType::Style;
     QString FilePath;
     QByteArray Variation;
     int32_t Tempo = 0;

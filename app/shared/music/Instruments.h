@@ -54,7 +54,9 @@ QString GmPatchName(int32_t program);
 /// "36 Bass Drum 1".
 QString PercussionName(int32_t note);
 
-/// The name of multi-voice 0 to 499; "none" for -1.
+inline constexpr int32_t multiVoiceCount = 500;
+
+/// The name of a multi-voice, from 0; "none" for -1.
 QString MultiVoiceName(int32_t multiVoice);
 
 /// The first multi-voices, sorted by name.

@@ -27,7 +27,7 @@ std::array<uint8_t, size> Bytes(const std::array<bool, count>& flags) {
     return bytes;
 }
 
-bool SimpleView() { return GlobalStuff::CurrentWindow == 2 && GlobalStuff::EditedPart.bSimple; }
+bool SimpleView() { return GlobalStuff::CurrentWindow == WindowId::StyleEditor && GlobalStuff::EditedPart.bSimple; }
 
 int32_t PartOrEdited(int32_t part) { return part == -1 ? GlobalStuff::EditedPart.PartNr : part; }
 

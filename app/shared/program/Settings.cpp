@@ -203,12 +203,12 @@ void ReadSettings() {
     bRightToLeft = SaveRightToLeft;
     bSubtitles = SaveSubtitles;
     Unicode = SaveUnicode;
-    if (ProductCode == 4) KaraokeMode = 3;  // chords and lyrics
-    if (ProductCode != 1) bDirectTouch = bStyleList = false;
+    if (ProductCode == EditionCode::Corvane) KaraokeMode = 3;  // chords and lyrics
+    if (ProductCode != EditionCode::Tavrolo) bDirectTouch = bStyleList = false;
 }
 
 void LoadLastStyle(const QString& file) {
-    if (ProductCode != 1 || file.isEmpty()) return;
+    if (ProductCode != EditionCode::Tavrolo || file.isEmpty()) return;
     if (!UseStyle(file, 0) && !QFileInfo::exists(file)) InitialStyleFolder.clear();
 }
 
@@ -222,7 +222,7 @@ bool Save(const QString& file, const QString& styleFolder, const QString& midiFo
                                                   nullptr, 0, style.toUtf8(), nullptr, 0, asDelivered),
                         '\0');
         if (data.isEmpty()) return TellNotSaved("configuration", file, "It could not be built.");
-        Engine(GetBuffer)(reinterpret_cast<uint8_t*>(data.data()), static_cast<int32_t>(data.size()));
+        Engine(GetBuffer)(RoomIn(data), static_cast<int32_t>(data.size()));
         saved = WriteFile("configuration", file, data);
     });
     return saved;
@@ -251,9 +251,9 @@ bool GlobalStuff::LoadConfiguration(const QString& file) {
         int32_t isDefault = 0;
         ShowWaitPointer(true);  // until the MIDI devices are open
         const bool good = Engine(ConfigLoad)(
-            reinterpret_cast<const uint8_t*>(data->constData()), static_cast<int32_t>(data->size()), &CurrentWindow,
-            styleFolder.data(), styleFolder.size(), nullptr, nullptr, midiFolder.data(), midiFolder.size(), nullptr,
-            nullptr, style.data(), style.size(), nullptr, nullptr, fDocuments.toUtf8().constData(), &isDefault);
+            BytesOf(*data), static_cast<int32_t>(data->size()), &CurrentWindow, styleFolder.data(), styleFolder.size(),
+            nullptr, nullptr, midiFolder.data(), midiFolder.size(), nullptr, nullptr, style.data(), style.size(),
+            nullptr, nullptr, fDocuments.toUtf8().constData(), &isDefault);
         ShowWaitPointer(false);
         if (!good) return TellNotLoaded("configuration", file, "It is damaged or not a configuration of this program.");
         loaded = true;

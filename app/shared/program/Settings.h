@@ -67,7 +67,7 @@ inline int32_t styleLoudnessCorrection = 0, styleLoudnessVolume = 0, styleLoudne
 inline int32_t xfChords = 0;
 inline int32_t harmonyPerc = 0;
 inline int32_t midiFileType = 0, midiFileSubType = 0;
-inline int32_t LiveUItype = 0;  // key surface: 0 computer keyboard, 1 MIDI keyboard, 2 touch screen and remote
+inline int32_t LiveUItype = 0;  // a KeySurfaceType
 inline int32_t LiveUIChannel = 0;
 inline int32_t LiveUIActivation = 0;
 inline int32_t LiveUIbuttons = 0;
