@@ -15,7 +15,6 @@ struct Arranger : Editing {
         SeqArranger::Open();
         SeqArranger::Window()->SetFormSize({694, 310});
     }
-    ~Arranger() override { SeqArranger::Window()->CloseForReopening(); }
 
     template <class Control>
     static Control& Find(const char* name) {
@@ -51,31 +50,31 @@ TEST_F(Arranger, MakesABandOfChordsAndAStyle) {
         if (event.StartsNote()) channels.insert(event.Channel());
     EXPECT_GE(channels.size(), 3U);
 
-    const QByteArray once = Bytes();
+    const QByteArray once = SavedBytes();
     Generate();
-    EXPECT_EQ(Bytes(), once);
+    EXPECT_EQ(SavedBytes(), once);
     ASSERT_TRUE(SaveMidiFile(File("song.mid"), 0) && LoadMidiFile(File("song.mid"), 0));
     LoadSequenceStyles(0);
-    EXPECT_EQ(Bytes(), once);
+    EXPECT_EQ(SavedBytes(), once);
     Generate();
-    EXPECT_EQ(Bytes(), once);
+    EXPECT_EQ(SavedBytes(), once);
 }
 
 TEST_F(Arranger, ANewStyleIsOneStepAndADamagedOneNone) {
     QFile damaged(File("damaged.sty"));
     ASSERT_TRUE(damaged.open(QFile::WriteOnly) && damaged.write("nothing") > 0 && damaged.flush());
-    const QByteArray before = Bytes();
+    const QByteArray before = SavedBytes();
     Boxes.Files = {damaged.fileName()};
     EXPECT_FALSE(EditBar(1, "txtChords=C;btnStyle;btnOK"));
     EXPECT_TRUE(Boxes.Take().contains("damaged or not a style"));
-    EXPECT_EQ(Bytes(), before);
+    EXPECT_EQ(SavedBytes(), before);
 
     Boxes.Files = {StyleFile("Waltz.sty")};
     Boxes.Answers = {QMessageBox::Yes};
     EXPECT_TRUE(EditBar(1, "btnStyle;btnStyle;btnOK")) << "the second choice is cancelled";
     EXPECT_EQ(Bar(1).style, StyleFile("Waltz.sty"));
     Engine(SmfUndo)(0);
-    EXPECT_EQ(Bytes(), before);
+    EXPECT_EQ(SavedBytes(), before);
 }
 
 TEST_F(Arranger, OKKeepsWhatTheDialogCannotShow) {
@@ -83,9 +82,9 @@ TEST_F(Arranger, OKKeepsWhatTheDialogCannotShow) {
     Engine(SmfAddEventNoPointer)(0, 0, PseudoEventStatus::Variation, 0, 0, 0, "Intro D");
     for (const int32_t tick : {0, 240, 700})
         Engine(SmfAddEventNoPointer)(0, tick, PseudoEventStatus::Chord, 2, 0, -1, "");
-    const QByteArray before = Bytes();
+    const QByteArray before = SavedBytes();
     EXPECT_TRUE(EditBar(1, "btnOK"));
-    EXPECT_EQ(Bytes(), before);
+    EXPECT_EQ(SavedBytes(), before);
     EXPECT_TRUE(EditBar(1, "Part=Unchanged;MultiVoice=1;btnOK"));
     EXPECT_EQ(Bar(1).part, "");
     EXPECT_EQ(Bar(1).multiVoice, -1);

@@ -72,16 +72,16 @@ TEST_F(EditDialogs, DoWhatTheirFieldsSayAsOneStep) {
         {"EditHumanize", "popPitch=10;popStart=1;txtFrom=2", "0:root0 130:1:60:100 1920:1:7:127 2000:10:36:64 2400:la"},
         {"EditProcessBarTriggers", "chkSnap=0", "0:root0 130:1:60:100 1920:1:7:127 4240:la"},
     };
-    const QByteArray before = Bytes();
+    const QByteArray before = SavedBytes();
     for (const auto& edit : cases) {
         SCOPED_TRACE(std::string(edit.item) + ' ' + edit.steps);
         EXPECT_TRUE(Edit(edit.item, QString(edit.steps) + ";btnCancel"));
-        EXPECT_EQ(Bytes(), before);
+        EXPECT_EQ(SavedBytes(), before);
         EXPECT_EQ(UndoName(), "");
         EXPECT_TRUE(Edit(edit.item, QString(edit.steps) + ";btnOK"));
         EXPECT_EQ(Song(), edit.song);
         Engine(SmfUndo)(0);
-        EXPECT_EQ(Bytes(), before);
+        EXPECT_EQ(SavedBytes(), before);
         EXPECT_EQ(UndoName(), "");
     }
 }

@@ -4,10 +4,10 @@
 #include <QTest>
 #include <QTimer>
 
+#include "ProgramTest.h"
 #include "platform/Controls.h"
 #include "platform/Dialog.h"
 #include "platform/EventListField.h"
-#include "platform/Guarded.h"
 #include "platform/Messages.h"
 #include "platform/Mouse.h"
 #include "platform/Progress.h"
@@ -32,8 +32,6 @@ struct Desk : OrderedWindow {
         EXPECT_TRUE(centralWidget()->hasFocus()) << "keys play, and go to no control";
     }
 };
-
-std::string failedPlace;
 
 }  // namespace
 
@@ -69,7 +67,7 @@ TEST(Controls, ReportAllButQuietChanges) {
          [&] {
              list.AddRowNoAction("Waltz");
              list.InsertRowNoAction(0, "Polka");
-             list.SetListIndexNoAction(1);
+             EXPECT_EQ(FailuresIn([&] { list.SetListIndexNoAction(1); }), "SetListIndexNoAction");
              list.DeleteAllRowsNoAction();
              list.AddRowNoAction("March");
          },
@@ -89,17 +87,13 @@ TEST(Controls, ReportAllButQuietChanges) {
 }
 
 TEST(Controls, ReportARowThatIsNotThereAndShowNone) {
-    const FailureReport report =
-        ReportFailuresTo([](const char* place, const std::exception*) { failedPlace = place; });
     CListBox list;
     list.AddRowNoAction("Waltz", "Waltz.sty");
     list.SetListIndexNoAction(0);
     EXPECT_EQ(list.ListIndex(), 0);
     EXPECT_EQ(list.RowData(0), "Waltz.sty");
-    list.SetListIndexNoAction(1);
+    EXPECT_EQ(FailuresIn([&] { list.SetListIndexNoAction(1); }), "SetListIndexNoAction");
     EXPECT_EQ(list.ListIndex(), -1);
-    EXPECT_EQ(failedPlace, "SetListIndexNoAction");
-    ReportFailuresTo(report);
 
     QSignalSpy changes(&list, &CListBox::Changed);
     list.setCurrentRow(0);

@@ -1,21 +1,14 @@
-#include "WithEngine.h"
+#include "ProgramTest.h"
 #include "shared/files/FileDialogs.h"
 #include "shared/files/Files.h"
 #include "shared/files/SongsAndStyles.h"
+#include "shared/program/Program.h"
 
 using namespace GlobalStuff;
 
 namespace {
 
-struct SongsAndStyles : WithEngine {
-    ~SongsAndStyles() override {
-        for (QString* path :
-             {&OpenedMidiFile, &OpenedStyleFile, &PrevStyleFile, &InitialMidiFolder, &InitialStyleFolder})
-            path->clear();
-        CurrentSeqId = CurrentStyleId = 0;
-        ClipBoardId = -1;
-    }
-
+struct SongsAndStyles : ProgramTest {
     /// A song with this lyric, and events for these styles.
     static void MakeSong(int32_t slot, const char* lyric, std::initializer_list<QString> styles = {}) {
         Engine(SmfInit)(slot);
@@ -139,7 +132,7 @@ TEST_F(SongsAndStyles, SaveAsSuggestsAndRemembers) {
     Boxes.Files = {"one"};
     ASSERT_TRUE(SaveFileAs(SaveKind::Song));
     EXPECT_EQ(OpenedMidiFile, File("one.mid"));
-    ASSERT_TRUE(QDir(Folder.path()).mkdir("songs"));
+    ASSERT_TRUE(QDir(fDocuments).mkdir("songs"));
     Boxes.Files = {File("songs/two.mid")};
     ASSERT_TRUE(SaveFileAs(SaveKind::Song));
     EXPECT_EQ(Boxes.Take(), "Save a MIDI file: " + File("untitled.mid") + "\nSave a MIDI file: " + File("one.mid"));

@@ -1,9 +1,8 @@
 #include <gtest/gtest.h>
 
 #include <QFile>
-#include <QTemporaryDir>
 
-#include "Messages.h"
+#include "ProgramTest.h"
 #include "shared/files/FileDialogs.h"
 #include "shared/music/Instruments.h"
 
@@ -11,12 +10,7 @@ using namespace GlobalStuff;
 
 namespace {
 
-struct Instruments : testing::Test {
-    ~Instruments() override {
-        InsBank.clear();
-        InsPatches.clear();
-    }
-
+struct Instruments : ProgramTest {
     bool Load(const QByteArray& text) {
         QFile file(path);
         file.open(QIODevice::WriteOnly);
@@ -31,9 +25,7 @@ struct Instruments : testing::Test {
         return file.readAll();
     }
 
-    Messages messages;
-    QTemporaryDir folder;
-    QString path = folder.filePath("test.ins");
+    QString path = File("test.ins");
 };
 
 }  // namespace
@@ -79,13 +71,13 @@ TEST_F(Instruments, AreWrittenWithoutDeletedOnes) {
 TEST_F(Instruments, StayWhenAFileIsNoGood) {
     const QByteArray good = ".Patch Names\n[A]\n1=One\n.Instrument Definitions\nPatch[0]=A\n";
     EXPECT_FALSE(Load(".Patch Names\n" + QByteArray("[A]\n").repeated(1002)));
-    EXPECT_TRUE(messages.Take().startsWith("Unable to load instrument definitions " + path));
+    EXPECT_TRUE(Boxes.Take().startsWith("Unable to load instrument definitions " + path));
     EXPECT_TRUE(SaveIns(path));  // nothing to write, so the file stays
     EXPECT_EQ(Saved().size(), 13 + 4 * 1002);
 
     EXPECT_TRUE(Load(good));
-    EXPECT_FALSE(LoadIns(folder.filePath("missing.ins")));
-    EXPECT_TRUE(messages.Take().contains("missing.ins"));
+    EXPECT_FALSE(LoadIns(File("missing.ins")));
+    EXPECT_TRUE(Boxes.Take().contains("missing.ins"));
     EXPECT_EQ(InsPatches.size(), 1u);
 }
 
@@ -108,13 +100,13 @@ TEST_F(Instruments, AreNamed) {
 
 TEST_F(Instruments, StayWhenAFileHasNone) {
     ASSERT_TRUE(Load(".Patch Names\n[Gm]\n0=Piano\n.Instrument Definitions\nPatch[0]=Gm\n"));
-    QFile file(folder.filePath("other.ins"));
+    QFile file(File("other.ins"));
     file.open(QIODevice::WriteOnly);
     file.write("Shopping list");
     file.close();
-    messages.Files = {file.fileName(), path};
+    Boxes.Files = {file.fileName(), path};
     EXPECT_FALSE(OpenIns());
-    EXPECT_TRUE(messages.Take().endsWith("No patch names found in " + file.fileName()));
+    EXPECT_TRUE(Boxes.Take().endsWith("No patch names found in " + file.fileName()));
     EXPECT_EQ(InstrumentName(0, 0, 0), "Piano");
     EXPECT_TRUE(OpenIns());
 }

@@ -1,7 +1,5 @@
-#include <QLabel>
-#include <QTest>
 
-#include "WithEngine.h"
+#include "ProgramTest.h"
 #include "live/Live.h"
 #include "live/dialogs/KeyDialogs.h"
 #include "live/keys/Preset.h"
@@ -15,50 +13,26 @@ namespace {
 constexpr int32_t aKey = 43;
 
 /// The dialogs over a live window, for one key.
-struct KeyDialogs : WithEngine {
-    KeyDialogs() {
-        Engine(SmfInit)(0);
-        Live::Open();
-        (void)QTest::qWaitForWindowActive(Live::Window());
-    }
-    ~KeyDialogs() override {
-        Live::Window()->CloseForReopening();
-        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
-        OpenedStyleFile.clear();
-        OpenedMidiFile.clear();
-        InitialStyleFolder.clear();
-        InitialMidiFolder.clear();
-        CurrentStyleId = 0;
-    }
+struct KeyDialogs : ProgramTest {
+    KeyDialogs() { Open<Live>(); }
 
     /// Shows the key's dialog, does something in it and ends it with one of its buttons, or leaves that to the work.
     template <class Work>
     static bool In(bool (*show)(KeyAction& key, Live& live), const char* button, Work work) {
         KeyAction key = ReadKeyAction(aKey);
-        QTimer::singleShot(0, [&] {
-            QWidget& dialog = *QApplication::activeModalWidget();
-            work(dialog);
-            if (*button) Click(dialog, button);
-            if (dialog.isVisible()) Click(dialog, "Cancel");
-        });
-        return show(key, *Live::Window());
-    }
-
-    static void Click(QWidget& dialog, const char* caption) {
-        for (auto* button : dialog.findChildren<QAbstractButton*>())
-            if (button->text() == caption) return QTest::mouseClick(button, Qt::LeftButton);
-        ADD_FAILURE() << "no button " << caption;
-    }
-
-    /// The nth control of a kind.
-    template <class Control>
-    static Control& Nth(QWidget& dialog, int number = 0) {
-        return *dialog.findChildren<Control*>(QString(), Qt::FindDirectChildrenOnly).at(number);
+        bool stored = false;
+        InDialog([&] { stored = show(key, *Live::Window()); },
+                 [&] {
+                     work();
+                     if (*button) Click(button);
+                 });
+        return stored;
     }
 
     static void Assign(const KeyAction& action) {
         StoreKeyAction(action);
-        if (action.type1 == 7) Engine(LiveDoFunction)(57);  // out of the new menu
+        if (action.type1 == KeyActionType::SubMenu)
+            Engine(LiveDoFunction)(LiveFunctionNumber::ExitMenu);  // out of the new menu
     }
 };
 
@@ -69,14 +43,19 @@ TEST_F(KeyDialogs, OpenOnWhatTheKeyDoesAndKeepIt) {
         bool (*show)(KeyAction& key, Live& live);
         KeyAction action;
     } cases[] = {
-        {ShowFunctionPicker, {.SelectedKey = aKey, .type1 = 1, .func = 57}},
-        {ShowVoicePicker, {.SelectedKey = aKey, .type1 = 2, .voice = 7}},
-        {ShowChord, {.SelectedKey = aKey, .type1 = 3, .chordNote = 4, .chordType = 10, .chordBass = 2}},
+        {ShowFunctionPicker, {.SelectedKey = aKey, .type1 = KeyActionType::Function, .func = 57}},
+        {ShowVoicePicker, {.SelectedKey = aKey, .type1 = KeyActionType::Voice, .voice = 7}},
+        {ShowChord,
+         {.SelectedKey = aKey, .type1 = KeyActionType::Chord, .chordNote = 4, .chordType = 10, .chordBass = 2}},
         {ShowMenuDefinition,
-         {.SelectedKey = aKey, .type1 = 7, .autoReturn = 0, .KeyLabel = "More", .KeyDescription = "é"}},
+         {.SelectedKey = aKey,
+          .type1 = KeyActionType::SubMenu,
+          .autoReturn = 0,
+          .KeyLabel = "More",
+          .KeyDescription = "é"}},
         {ShowMidiMessage,
          {.SelectedKey = aKey,
-          .type1 = 5,
+          .type1 = KeyActionType::Midi,
           .KeyLabel = "Reset",
           .KeyDescription = "All\rof it",
           .MidiDataDown = "f0 7e f7 ",
@@ -96,21 +75,22 @@ TEST_F(KeyDialogs, OpenOnWhatTheKeyDoesAndKeepIt) {
     for (const auto& [show, action] : cases) {
         Assign(action);
         const QString before = text(ReadKeyAction(aKey));
-        EXPECT_FALSE(In(show, "Cancel", [](QWidget&) {}));
+        EXPECT_FALSE(In(show, "btnCancel", [] {}));
         EXPECT_EQ(text(ReadKeyAction(aKey)), before);
-        EXPECT_TRUE(In(show, "OK", [](QWidget&) {}));
-        if (action.type1 == 7) Engine(LiveDoFunction)(57);
+        EXPECT_TRUE(In(show, "btnOK", [] {}));
+        if (action.type1 == KeyActionType::SubMenu) Engine(LiveDoFunction)(LiveFunctionNumber::ExitMenu);
         EXPECT_EQ(text(ReadKeyAction(aKey)), before);
     }
 }
 
 TEST_F(KeyDialogs, AHeadingIsNoFunction) {
-    EXPECT_FALSE(In(ShowFunctionPicker, "OK", [](QWidget& dialog) {
-        EXPECT_TRUE(Nth<CListBox>(dialog).currentItem()->text().contains("-Variations-"));
+    EXPECT_FALSE(In(ShowFunctionPicker, "btnCancel", [] {
+        EXPECT_FALSE(Control("btnOK").isEnabled());
+        EXPECT_TRUE(Shown("FunctionList").contains("-Variations-"));
     }));
-    EXPECT_TRUE(In(ShowFunctionPicker, "OK", [](QWidget& dialog) {
-        Nth<CListBox>(dialog).setCurrentRow(1);
-        EXPECT_NE(Nth<QLabel>(dialog).text(), "");
+    EXPECT_TRUE(In(ShowFunctionPicker, "btnOK", [] {
+        Choose("FunctionList", 1);
+        EXPECT_NE(Shown("FunctionDescription"), "");
     }));
     EXPECT_EQ(ReadKeyAction(aKey).func, 0);
 }
@@ -118,18 +98,16 @@ TEST_F(KeyDialogs, AHeadingIsNoFunction) {
 TEST_F(KeyDialogs, FreeVoicesAreNotOffered) {
     Engine(SetVoiceName)(3, "zzz free");
     Engine(SetVoiceName)(4, "ZZ");
-    In(ShowVoicePicker, "Cancel", [](QWidget& dialog) {
-        EXPECT_TRUE(Nth<CListBox>(dialog).findItems("zzz", Qt::MatchStartsWith).isEmpty());
-        EXPECT_EQ(Nth<CListBox>(dialog).findItems("ZZ", Qt::MatchExactly).size(), 1);
+    In(ShowVoicePicker, "btnCancel", [] {
+        EXPECT_TRUE(Control<CListBox>("VoiceList").findItems("zzz", Qt::MatchStartsWith).isEmpty());
+        EXPECT_EQ(Control<CListBox>("VoiceList").findItems("ZZ", Qt::MatchExactly).size(), 1);
     });
 }
 
 TEST_F(KeyDialogs, ANoteIsStoredWithOneClick) {
-    EXPECT_TRUE(In(ShowNotePicker, "", [](QWidget& dialog) {
-        auto& notes = Nth<CListBox>(dialog);
-        EXPECT_EQ(notes.ListIndex(), -1);
-        notes.scrollToItem(notes.item(60));
-        QTest::mouseClick(notes.viewport(), Qt::LeftButton, {}, notes.visualItemRect(notes.item(60)).center());
+    EXPECT_TRUE(In(ShowNotePicker, "", [] {
+        EXPECT_EQ(Shown("NoteList"), "");
+        Choose("NoteList", "C5");
     }));
     EXPECT_EQ(ReadKeyAction(aKey).note, 60);
     EXPECT_EQ(ReadKeyAction(aKey).KeyLabel, "C5");
@@ -151,10 +129,10 @@ TEST_F(KeyDialogs, MidiMessagesAreWholeBytes) {
         {QString(342, 'f'), QString(342, 'f'), "", "At most 170 bytes."},
     };
     for (const auto& [typed, shown, selected, message] : cases) {
-        const bool stored = In(ShowMidiMessage, "", [&](QWidget& dialog) {
-            auto& field = Nth<CTextField>(dialog);
+        const bool stored = In(ShowMidiMessage, "", [&] {
+            auto& field = Control<CTextField>("MidiDataDown");
             field.SetText(typed);
-            Click(dialog, "OK");
+            Click("btnOK");
             EXPECT_EQ(field.Text(), shown);
             EXPECT_EQ(field.textCursor().selectedText(), selected);
             EXPECT_EQ(Boxes.Take(), message);
@@ -165,9 +143,9 @@ TEST_F(KeyDialogs, MidiMessagesAreWholeBytes) {
 }
 
 TEST_F(KeyDialogs, ANewMenuReturnsByItself) {
-    EXPECT_TRUE(In(ShowMenuDefinition, "OK", [](QWidget&) {}));
+    EXPECT_TRUE(In(ShowMenuDefinition, "btnOK", [] {}));
     EXPECT_EQ(ReadKeyAction(0).func, 57) << "the new menu is current";
-    Engine(LiveDoFunction)(57);
+    Engine(LiveDoFunction)(LiveFunctionNumber::ExitMenu);
     EXPECT_EQ(ReadKeyAction(aKey).autoReturn, 1);
 }
 
@@ -213,22 +191,22 @@ TEST_F(KeyDialogs, APresetComesBackAsItWasStored) {
          .KeyboardSplit = -1000},
     };
     for (const CPreset& preset : presets) {
-        Assign({.SelectedKey = aKey, .type1 = 6, .KeyLabel = "Song"});
+        Assign({.SelectedKey = aKey, .type1 = KeyActionType::Preset, .KeyLabel = "Song"});
         StorePreset(aKey, preset);
-        EXPECT_TRUE(In(ShowPresetDefinition, "OK",
-                       [&](QWidget& dialog) { EXPECT_EQ(Nth<CCheckBox>(dialog).isVisible(), preset.FileType == 0); }));
+        EXPECT_TRUE(In(ShowPresetDefinition, "btnOK",
+                       [&] { EXPECT_EQ(Control("chkPart").isVisible(), preset.FileType == 0); }));
         EXPECT_EQ(text(ReadPreset(aKey)), text(preset));
     }
 }
 
 TEST_F(KeyDialogs, APresetNeedsALabelAndKeepsNumbersInBounds) {
-    EXPECT_FALSE(In(ShowPresetDefinition, "OK", [](QWidget&) {}));
+    EXPECT_FALSE(In(ShowPresetDefinition, "btnOK", [] {}));
     EXPECT_EQ(Boxes.Take(), "You must enter a label name.");
-    EXPECT_NE(ReadKeyAction(aKey).type1, 6);
-    EXPECT_TRUE(In(ShowPresetDefinition, "OK", [](QWidget& dialog) {
-        Nth<NumberField>(dialog, 0).setText("New");
-        Nth<NumberField>(dialog, 1).setText("600.5");
-        Nth<NumberField>(dialog, 2).setText("900");
+    EXPECT_NE(ReadKeyAction(aKey).type1, KeyActionType::Preset);
+    EXPECT_TRUE(In(ShowPresetDefinition, "btnOK", [] {
+        Type("Label", "New");
+        Control<NumberField>("txtTempo").setText("600.5");
+        Control<NumberField>("txtTransposition").setText("900");
     }));
     EXPECT_EQ(ReadPreset(aKey).Tempo, 499);
     EXPECT_EQ(ReadPreset(aKey).Transposition, 499 - 1000);
@@ -239,26 +217,24 @@ TEST_F(KeyDialogs, APresetOpensItsFile) {
     Engine(SmfInit)(100);
     Engine(StylePartAdd)(0, "Main A", 1, 0, false, false);
     ASSERT_TRUE(SaveStyleFile(style, 0) && SaveMidiFile(song, 0));
-    Assign({.SelectedKey = aKey, .type1 = 6, .KeyLabel = "Old"});
+    Assign({.SelectedKey = aKey, .type1 = KeyActionType::Preset, .KeyLabel = "Old"});
     StorePreset(aKey, {.FilePath = "/a/Old.sty", .Variation = "Main A"});
 
     enum { Style, Song };
-    const auto choose = [&](QWidget& dialog, int type, const QString& file) {
+    const auto choose = [&](int type, const QString& file) {
         if (!file.isEmpty()) Boxes.Files += file;
-        auto& types = Nth<PopUpMenuZeph>(dialog);
-        types.setCurrentIndex(type);
-        emit types.activated(type);
-        return types.currentText() + ' ' + Nth<QLabel>(dialog).text();
+        Choose("PopFileType", type);
+        return Shown("PopFileType") + ' ' + Shown("lblFile");
     };
-    In(ShowPresetDefinition, "OK", [&](QWidget& dialog) {
-        EXPECT_EQ(choose(dialog, Song, {}), "Style Old.sty") << "cancelled, and no song is open";
-        EXPECT_EQ(choose(dialog, Style, {}), "Style Old.sty") << "cancelled";
-        EXPECT_EQ(choose(dialog, Style, style), "Style Plain.sty");
+    In(ShowPresetDefinition, "btnOK", [&] {
+        EXPECT_EQ(choose(Song, {}), "Style Old.sty") << "cancelled, and no song is open";
+        EXPECT_EQ(choose(Style, {}), "Style Old.sty") << "cancelled";
+        EXPECT_EQ(choose(Style, style), "Style Plain.sty");
         Engine(SmfSetDirty)(0);
         Boxes.Answers = {QMessageBox::Cancel};
-        EXPECT_EQ(choose(dialog, Song, song), "Style Plain.sty") << "the changed song stays";
+        EXPECT_EQ(choose(Song, song), "Style Plain.sty") << "the changed song stays";
         Boxes.Answers = {QMessageBox::No};
-        EXPECT_EQ(choose(dialog, Song, {}), "MIDI file Song.mid");
+        EXPECT_EQ(choose(Song, {}), "MIDI file Song.mid");
     });
     EXPECT_EQ(ReadPreset(aKey).FilePath, song);
     EXPECT_EQ(ReadPreset(aKey).FileType, 1);

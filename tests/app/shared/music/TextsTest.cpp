@@ -1,4 +1,4 @@
-#include "WithEngine.h"
+#include "ProgramTest.h"
 #include "shared/music/Texts.h"
 
 namespace {
@@ -38,7 +38,7 @@ TEST(Texts, FormatValues) {
     EXPECT_EQ(GlobalStuff::DoubleAmpersand("R&B & Soul"), "R&&B && Soul");
 }
 
-struct EventTexts : WithEngine {};
+struct EventTexts : ProgramTest {};
 
 TEST_F(EventTexts, ShowTheFirstValue) {
     const QByteArray lyric = "\xE9t\xE9 " + QByteArray(5000, 'a');

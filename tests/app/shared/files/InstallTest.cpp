@@ -5,6 +5,7 @@
 #include <QFile>
 #include <QTemporaryDir>
 
+#include "ProgramTest.h"
 #include "shared/files/Install.h"
 #include "shared/program/Program.h"
 #include "zephnumbers.h"
@@ -13,7 +14,7 @@ using namespace GlobalStuff;
 
 namespace {
 
-struct Install : testing::Test {
+struct Install : ProgramTest {
     void SetUp() override {
         ProductCode = 1;
         CfgFileName = "tavrolo.cfg";

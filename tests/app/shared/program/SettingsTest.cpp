@@ -1,23 +1,18 @@
-#include "WithEngine.h"
+#include "ProgramTest.h"
 #include "shared/files/Files.h"
 #include "shared/files/SongsAndStyles.h"
 #include "shared/music/Keyboard.h"
 #include "shared/music/Texts.h"
 #include "shared/program/Karaoke.h"
 #include "shared/program/MainWindows.h"
+#include "shared/program/Program.h"
 #include "shared/program/Settings.h"
 
 using namespace GlobalStuff;
 
 namespace {
 
-struct Settings : WithEngine {
-    Settings() {
-        InitKeyChords();
-        EXPECT_TRUE(SaveConfiguration(File("initial.cfg")));
-    }
-    ~Settings() override { LoadConfiguration(File("initial.cfg")); }
-
+struct Settings : ProgramTest {
     static int32_t NumberAt(int32_t position) {
         int32_t value = -99999;
         Engine(GetCfgValue)(&position, &value);
@@ -153,7 +148,7 @@ TEST_F(Settings, BringBackFoldersAndStyle) {
 }
 
 TEST_F(Settings, AreDeliveredWithEachEdition) {
-    QDir(Folder.path()).mkdir("MIDI files");
+    QDir(fDocuments).mkdir("MIDI files");
     for (int32_t edition = 1; edition <= 4; ++edition) {
         ProductCode = edition;
         Engine(ObjectsInit)(edition);

@@ -9,7 +9,7 @@
 #include <cerrno>
 #include <thread>
 
-#include "Messages.h"
+#include "ProgramTest.h"
 #include "shared/files/Files.h"
 
 using GlobalStuff::AskFileToSave;
@@ -18,10 +18,8 @@ using GlobalStuff::WriteFile;
 
 namespace {
 
-struct Files : testing::Test {
-    Messages messages;
-    QTemporaryDir folder;
-    QString path = folder.filePath("song.mid");
+struct Files : ProgramTest {
+    QString path = File("song.mid");
 };
 
 /// No file can grow beyond this size while the object lives.
@@ -43,9 +41,9 @@ TEST_F(Files, StayWhenTheDiskIsFull) {
         const SizeLimit limit(10'000);
         EXPECT_FALSE(WriteFile("MIDI file", path, QByteArray(100'000, 'x')));
     }
-    EXPECT_EQ(messages.Take(), "Unable to save MIDI file " + path + "\n\n" + qt_error_string(EFBIG));
+    EXPECT_EQ(Boxes.Take(), "Unable to save MIDI file " + path + "\n\n" + qt_error_string(EFBIG));
     EXPECT_EQ(ReadFile("MIDI file", path), QByteArray("old"));
-    EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files), QStringList("song.mid"));
+    EXPECT_EQ(QDir(File("")).entryList(QDir::Files), QStringList("song.mid"));
 }
 
 TEST_F(Files, AreWholeAfterAKill) {
@@ -65,37 +63,37 @@ TEST_F(Files, AreWholeAfterAKill) {
 }
 
 TEST_F(Files, AreRefusedWithAReason) {
-    EXPECT_EQ(ReadFile("style", folder.filePath("gone.sty")), std::nullopt);
-    EXPECT_EQ(messages.Take(), "Unable to load style " + folder.filePath("gone.sty") + "\n\nNo such file or directory");
+    EXPECT_EQ(ReadFile("style", File("gone.sty")), std::nullopt);
+    EXPECT_EQ(Boxes.Take(), "Unable to load style " + File("gone.sty") + "\n\nNo such file or directory");
 
-    const QString pipe = folder.filePath("pipe.sty");
+    const QString pipe = File("pipe.sty");
     ASSERT_EQ(mkfifo(pipe.toUtf8(), 0600), 0);
     EXPECT_EQ(ReadFile("style", pipe), std::nullopt);
-    EXPECT_EQ(ReadFile("style", folder.path()), std::nullopt);
-    EXPECT_FALSE(WriteFile("style", folder.filePath("gone/a.sty"), "a"));
-    EXPECT_EQ(messages.Take().count("Unable to"), 3);
+    EXPECT_EQ(ReadFile("style", File("")), std::nullopt);
+    EXPECT_FALSE(WriteFile("style", File("gone/a.sty"), "a"));
+    EXPECT_EQ(Boxes.Take().count("Unable to"), 3);
 }
 
 TEST_F(Files, AreNamedByTheUser) {
     const auto ask = [&](const QString& typed) {
-        messages.Files = {typed};
-        const QString file = AskFileToSave("Save", FileTypes::StyleFiles, folder.path(), "old.sty");
-        return file.mid(folder.path().size() + 1);
+        Boxes.Files = {typed};
+        const QString file = AskFileToSave("Save", FileTypes::StyleFiles, File(""), "old.sty");
+        return file.mid(File("").size() + 1);
     };
     EXPECT_EQ(ask("take"), "take.sty");
-    EXPECT_EQ(messages.Take(), "Save: " + folder.filePath("old.sty"));
+    EXPECT_EQ(Boxes.Take(), "Save: " + File("old.sty"));
     EXPECT_EQ(ask("take.prs"), "take.prs");
     EXPECT_EQ(ask("take.1"), "take.1.sty");
-    messages.Take();
+    Boxes.Take();
 
     // An existing file is only replaced when the user says so, whoever completes the name.
-    ASSERT_TRUE(WriteFile("style", folder.filePath("take.sty"), "a"));
-    ASSERT_TRUE(WriteFile("style", folder.filePath("take.1.sty"), "a"));
+    ASSERT_TRUE(WriteFile("style", File("take.sty"), "a"));
+    ASSERT_TRUE(WriteFile("style", File("take.1.sty"), "a"));
     EXPECT_EQ(ask("take.1"), "");
-    EXPECT_TRUE(messages.Take().endsWith("take.1.sty already exists. Do you want to replace it?"));
-    messages.Answers = {QMessageBox::Yes};
+    EXPECT_TRUE(Boxes.Take().endsWith("take.1.sty already exists. Do you want to replace it?"));
+    Boxes.Answers = {QMessageBox::Yes};
     EXPECT_EQ(ask("take.1"), "take.1.sty");
-    messages.Answers = {QMessageBox::Yes};
+    Boxes.Answers = {QMessageBox::Yes};
     EXPECT_EQ(ask("take"), "take.sty");
-    EXPECT_TRUE(messages.Take().contains("take.sty"));
+    EXPECT_TRUE(Boxes.Take().contains("take.sty"));
 }

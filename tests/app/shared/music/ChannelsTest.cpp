@@ -1,4 +1,6 @@
-#include "WithEngine.h"
+#include <QRegularExpression>
+
+#include "ProgramTest.h"
 #include "shared/files/SongsAndStyles.h"
 #include "shared/music/Channels.h"
 #include "shared/music/StyleTracks.h"
@@ -10,33 +12,14 @@ using namespace GlobalStuff;
 
 namespace {
 
-struct Channels : WithEngine {
-    Channels() {
-        ReadPreferences();
-        Engine(SmfInit)(0);
-    }
-    ~Channels() override {
-        CurrentWindow = 0;
-        EditedPart = {};
-        SeqChannel = {};
-    }
-
-    static int32_t Add(int32_t slot, int32_t ticks, int32_t status, int32_t data1, int32_t data2) {
-        return Engine(SmfAddEventNoPointer)(slot, ticks, status, data1, data2, 0, "");
-    }
-
+struct Channels : ProgramTest {
     /// What a send gives on one channel, behind the number of all messages: "96: b0 07 64 c0 05".
-    static std::string Sent(int32_t channel) {
-        uint8_t data[3];
-        while (Engine(ZephTestSent)(nullptr, nullptr, data, sizeof data)) {
-        }
+    static std::string SentTo(int32_t channel) {
+        Sent();
         SequencerSendChannels();
-        QByteArray text;
-        int count = 0;
-        for (int32_t size; (size = Engine(ZephTestSent)(nullptr, nullptr, data, sizeof data)) > 0; ++count)
-            if ((data[0] & 15) == channel)
-                text += QByteArray(reinterpret_cast<const char*>(data), size).toHex(' ') + ' ';
-        return std::to_string(count) + ": " + text.trimmed().toStdString();
+        const QStringList messages = QString::fromStdString(Sent()).split(", ", Qt::SkipEmptyParts);
+        const QStringList own = messages.filter(QRegularExpression("^." + QString::number(channel, 16)));
+        return std::to_string(messages.size()) + ": " + own.join(' ').toStdString();
     }
 };
 
@@ -44,31 +27,31 @@ struct Channels : WithEngine {
 
 TEST_F(Channels, GetWhatIsInForceAtABar) {
     constexpr int32_t bar = 4 * 480;  // ticks of a new song's bars
-    Add(0, 0, 178, 0, 8);
-    Add(0, 0, 194, 5, 0);
-    Add(0, 10, 194, 6, 0);
-    Add(0, 2 * bar, 178, 7, 33);
-    Add(0, 2 * bar + 1, 178, 10, 44);
-    Add(0, 0, 146, 60, 90);
-    Add(0, 480, 146, 60, 0);
-    Add(0, 490, 130, 60, 64);
-    Add(0, 0, 5, 0, 0);
-    Add(0, 9 * bar, 178, 64, 127);
+    AddEvent(0, 0, 178, 0, 8);
+    AddEvent(0, 0, 194, 5, 0);
+    AddEvent(0, 10, 194, 6, 0);
+    AddEvent(0, 2 * bar, 178, 7, 33);
+    AddEvent(0, 2 * bar + 1, 178, 10, 44);
+    AddEvent(0, 0, 146, 60, 90);
+    AddEvent(0, 480, 146, 60, 0);
+    AddEvent(0, 490, 130, 60, 64);
+    AddEvent(0, 0, 5, 0, 0);
+    AddEvent(0, 9 * bar, 178, 64, 127);
 
     SequencerSetBar(2);
     EXPECT_EQ(SeqChannel[2].Events, 7);
-    EXPECT_EQ(Sent(2), "97: b2 00 08 c2 06 b2 01 00 b2 07 21 b2 0a 40 b2 5b 28 b2 5d 00");
-    EXPECT_EQ(Sent(3), "97: c3 00 b3 01 00 b3 07 64 b3 0a 40 b3 5b 28 b3 5d 00");
+    EXPECT_EQ(SentTo(2), "97: b2 00 08 c2 06 b2 01 00 b2 07 21 b2 0a 40 b2 5b 28 b2 5d 00");
+    EXPECT_EQ(SentTo(3), "97: c3 00 b3 01 00 b3 07 64 b3 0a 40 b3 5b 28 b3 5d 00");
     SequencerSetBar(1);
     EXPECT_EQ(SeqChannel[2].VolEventId, 0);
 
     // An event that has gone counts as none.
     SequencerSetBar(2);
     Engine(SmfInit)(0);
-    EXPECT_EQ(Sent(2), "96: c2 00 b2 01 00 b2 07 64 b2 0a 40 b2 5b 28 b2 5d 00");
+    EXPECT_EQ(SentTo(2), "96: c2 00 b2 01 00 b2 07 64 b2 0a 40 b2 5b 28 b2 5d 00");
 
     SequencerRecording = true;
-    EXPECT_EQ(Sent(2), "0: ");
+    EXPECT_EQ(SentTo(2), "0: ");
     SequencerRecording = false;
 }
 
@@ -76,13 +59,13 @@ TEST_F(Channels, OfAStyleAreThoseOfItsCurrentPart) {
     Engine(SmfInit)(100);
     Engine(StylePartAdd)(0, "Main A", 1, 0, false, false);
     Engine(StylePartAdd)(0, "Main B", 1, 0, false, false);
-    CurrentWindow = 2;
+    CurrentWindow = WindowId::StyleEditor;
     EditedPart = {.PartNr = 2, .PartOffset = 2, .PartLength = 1};
     constexpr int32_t bar = 4 * 480;
-    const int32_t volume = Add(100, 0, 176, 7, 50);
-    Add(100, bar, 144, 60, 90);
-    Add(100, 2 * bar, 144, 60, 90);
-    Add(100, 2 * bar + 1, 176, 7, 99);
+    const int32_t volume = AddEvent(100, 0, 176, 7, 50);
+    AddEvent(100, bar, 144, 60, 90);
+    AddEvent(100, 2 * bar, 144, 60, 90);
+    AddEvent(100, 2 * bar + 1, 176, 7, 99);
     SequencerSetBar(1);
     EXPECT_EQ(SeqChannel[0].VolEventId, volume);
     EXPECT_EQ(SeqChannel[0].Events, 2);
@@ -97,9 +80,9 @@ TEST_F(Channels, ShareTracksInTheSimpleView) {
     Engine(StylePartAdd)(0, "Main A", 1, 0, false, false);
     CTrack track{.PartNr = 1, .TrackNr = 3, .DestChan = 10};
     track.SetTrack();
-    Add(100, 4 * 480, 147, 60, 90);
+    AddEvent(100, 4 * 480, 147, 60, 90);
     Engine(StyleSimplifyPrepare)(0, 1);
-    CurrentWindow = 2;
+    CurrentWindow = WindowId::StyleEditor;
     EditedPart.bSimple = true;
     EXPECT_EQ(SimpleChanToTrack(-1, 10), 3);
     EXPECT_EQ(SimpleTrackToChan(-1, 3), 10);

@@ -1,11 +1,11 @@
 #include <QListWidget>
 
-#include "WithEngine.h"
+#include "ProgramTest.h"
 #include "pickers/Functions.h"
 #include "shared/music/Instruments.h"
 #include "shared/music/Keyboard.h"
 
-struct Names : WithEngine {};
+struct Names : ProgramTest {};
 
 TEST_F(Names, OfFunctionsStandInGroups) {
     for (int32_t voice = 0; voice < 500; ++voice) Engine(SetVoiceName)(voice, "zzz");

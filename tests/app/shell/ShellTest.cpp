@@ -31,7 +31,7 @@ using namespace GlobalStuff;
 namespace {
 
 struct TestWindow : MainWindow, OneWindow<TestWindow> {
-    static constexpr int32_t Number = 3;
+    static constexpr int32_t Number = WindowId::MultiVoices;
     TestWindow() : MainWindow(Number) {}
     bool AgreesToClose() override { return agrees; }
     void Closing() override { ++closed; }
@@ -41,20 +41,13 @@ struct TestWindow : MainWindow, OneWindow<TestWindow> {
     inline static int closed = 0;
 };
 
-/// Closed windows are gone before the next test.
-struct MainWindows : testing::Test {
+struct MainWindows : ProgramTest {
     /// Ends the program that App::Open has started.
     static void Quit() {
         QTimer::singleShot(0, qApp, [] { Command::Find("FileQuit")->Run(); });
         EXPECT_EQ(App::exec(), 0);
         App::Instance().Close();
         bClosing = false;
-    }
-
-    MainWindows() { Engine(ZephTestMidi)(1, 1, 0); }
-    void TearDown() override {
-        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
-        QTest::qWait(20);
     }
 };
 
@@ -160,8 +153,7 @@ TEST_F(MainWindows, AreOpenFromTheirCreationToTheirClose) {
 }
 
 TEST_F(MainWindows, ReleaseTheirKeysWhenSomebodyTypesOrAnotherWindowComes) {
-    constexpr quint32 scanCodeA = 38;
-    constexpr quint32 scanCodeS = 39;
+    constexpr int A = 0, S = 1;
     TestWindow::Open();
     TestWindow* window = TestWindow::Window();
     auto* text = new QLineEdit(window);
@@ -169,26 +161,22 @@ TEST_F(MainWindows, ReleaseTheirKeysWhenSomebodyTypesOrAnotherWindowComes) {
     window->setCentralWidget(new QWidget);
     ASSERT_TRUE(QTest::qWaitForWindowActive(window));
     window->centralWidget()->setFocus();
-    const auto send = [window](QEvent::Type type, quint32 scanCode) {
-        QKeyEvent event(type, Qt::Key_unknown, Qt::NoModifier, scanCode, 0, 0);
-        QCoreApplication::sendEvent(window, &event);
-    };
     TestWindow::keys.clear();
-    send(QEvent::KeyPress, scanCodeA);
-    send(QEvent::KeyPress, scanCodeS);
-    send(QEvent::KeyRelease, scanCodeA);
+    KeyDown(A);
+    KeyDown(S);
+    KeyUp(A);
     EXPECT_EQ(TestWindow::keys, "+0 +1 -0 ");
     text->setFocus();
     PollKeyboard();
-    send(QEvent::KeyPress, scanCodeA);
+    KeyDown(A);
     EXPECT_EQ(TestWindow::keys, "+0 +1 -0 -1 ");
     window->centralWidget()->setFocus();
     PollKeyboard();
     EXPECT_EQ(TestWindow::keys, "+0 +1 -0 -1 +0 +1 ");
     window->Deactivate(nullptr);
     EXPECT_EQ(TestWindow::keys, "+0 +1 -0 -1 +0 +1 -0 -1 ");
-    send(QEvent::KeyRelease, scanCodeA);
-    send(QEvent::KeyRelease, scanCodeS);
+    KeyUp(A);
+    KeyUp(S);
     EXPECT_EQ(TestWindow::keys, "+0 +1 -0 -1 +0 +1 -0 -1 ");
     window->CloseForReopening();
 }
@@ -197,7 +185,6 @@ TEST_F(MainWindows, OwnAFileDialogAlsoBehindAQuestion) {
     TestWindow::Open();
     TestWindow* window = TestWindow::Window();
     ASSERT_TRUE(QTest::qWaitForWindowActive(window));
-    Messages boxes;
     Tell("A question");
     const QWidget* owner = nullptr;
     QTimer::singleShot(0, [&] { owner = QApplication::activeModalWidget()->parentWidget(); });
@@ -223,9 +210,8 @@ TEST_F(MainWindows, OpenWithTheDeliveredSettingsWhenTheUsersAreDamaged) {
     OpenedStyleFile.clear();
     ctrlDefault7 = 0;
 
-    Messages boxes;
     ASSERT_TRUE(App::Instance().Open(1));
-    EXPECT_EQ(boxes.Take().section('\n', 0, 0), "Unable to load configuration " + settings);
+    EXPECT_EQ(Boxes.Take().section('\n', 0, 0), "Unable to load configuration " + settings);
     EXPECT_EQ(OpenedStyleFile, fDocuments + "Styles/Country.sty");
     EXPECT_EQ(ctrlDefault7, 100);
     Quit();
@@ -237,18 +223,7 @@ TEST_F(MainWindows, StayWhenAChangedSongIsNotToBeLost) {
     App& app = App::Instance();
     ASSERT_TRUE(app.Open(1));
     Engine(SmfSetDirty)(0);
-    int questions = 0;
-    QTimer answer;
-    answer.callOnTimeout([&] {
-        auto* question = qobject_cast<QMessageBox*>(QApplication::activeModalWidget());
-        if (!question) return;
-        EXPECT_EQ(question->windowTitle(), "Sequence changed");
-        if (++questions < 3)
-            question->reject();  // as Escape does
-        else
-            question->button(QMessageBox::No)->click();
-    });
-    answer.start(1);
+    Boxes.Answers = {QMessageBox::Cancel, QMessageBox::Cancel, QMessageBox::No};
     QTimer::singleShot(0, &app, [] {
         EXPECT_FALSE(WindowOrder::Front()->close());
         Command::Find("FileQuit")->Run();
@@ -257,7 +232,7 @@ TEST_F(MainWindows, StayWhenAChangedSongIsNotToBeLost) {
         EXPECT_TRUE(WindowOrder::Front()->close());
     });
     EXPECT_EQ(App::exec(), 0);
-    EXPECT_EQ(questions, 3);
+    EXPECT_EQ(Boxes.Take().count("Sequence has been changed"), 3);
     app.Close();
     bClosing = false;
 }
@@ -266,10 +241,9 @@ TEST_F(MainWindows, StayWhenARecordingIsNotToBeLost) {
     ASSERT_TRUE(App::Instance().Open(1));
     PlayButtonAction(PushButton("Play"), 0, 0, false, false, 1);
     Engine(MidiPortSendShort)(144, 60, 100);
-    Messages boxes;
-    boxes.Answers = {QMessageBox::Cancel};
+    Boxes.Answers = {QMessageBox::Cancel};
     EXPECT_FALSE(App::Instance().CancelClose());
-    EXPECT_TRUE(boxes.Take().startsWith("Sequence has been changed"));
+    EXPECT_TRUE(Boxes.Take().startsWith("Sequence has been changed"));
     Engine(SmfInit)(0);
     Quit();
 }
@@ -279,15 +253,14 @@ TEST_F(MainWindows, KeepTheSettingsWhenTheSystemEndsTheProgram) {
     ASSERT_TRUE(app.Open(1));
     QFile::remove(fDocuments + CfgFileName);
     Engine(SmfSetDirty)(0);
-    Messages boxes;
-    boxes.Answers = {QMessageBox::Cancel, QMessageBox::Cancel};
+    Boxes.Answers = {QMessageBox::Cancel, QMessageBox::Cancel};
     for (const auto& [delay, number] : {std::pair(0, SIGINT), {200, SIGINT}, {400, SIGTERM}})
         QTimer::singleShot(delay, [number = number] { std::raise(number); });
     EXPECT_EQ(App::exec(), 0);
     EXPECT_EQ(windowsOpenCount, 0);
     app.Close();
     bClosing = false;
-    EXPECT_EQ(boxes.Take().count("Sequence has been changed"), 2) << "asked at each Ctrl+C, and not by the system";
+    EXPECT_EQ(Boxes.Take().count("Sequence has been changed"), 2) << "asked at each Ctrl+C, and not by the system";
     EXPECT_TRUE(QFile::exists(fDocuments + CfgFileName));
 }
 

@@ -1,13 +1,13 @@
 #include <QImage>
 #include <QPainter>
 
-#include "WithEngine.h"
+#include "ProgramTest.h"
 #include "sequencer/staff/StaffSigns.h"
 
 namespace {
 
 /// A page of the staff as a window or a printer shows it.
-struct StaffSheet : WithEngine {
+struct StaffSheet : ProgramTest {
     StaffSheet() { Engine(SmfInit)(0); }
 
     bool Draw(int scale = 8) {
