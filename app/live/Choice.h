@@ -3,6 +3,8 @@
 #include <QTimer>
 #include <functional>
 
+#include "shared/play/Transport.h"
+
 /// The style or song that the musician chose last. The band takes no further style while one waits for the next bar:
 /// the choice is opened when that has begun, unless a newer one takes its place. Nothing can be chosen while it is
 /// being opened, perhaps with a question to the user.
@@ -19,6 +21,7 @@ private:
     void Open();
 
     QTimer timer_;
+    GlobalStuff::Ticker waiting_{"Live.Choice", [this] { timer_.start(0); }};  // on while a style waits
     const char* place_ = "";
     bool isStyle_ = false;
     bool isOpening_ = false;

@@ -128,6 +128,10 @@ int32_t LiveGetTempo(void) {
     return Export("LiveGetTempo", [](const CZephSeq& engine) { return engine.transport.Tempo(); });
 }
 
+int32_t LiveStyleWaits(void) {
+    return Export("LiveStyleWaits", [](const CZephSeq& engine) { return int32_t{engine.live.SlotForStyle() < 0}; });
+}
+
 void LiveSetRecording(int32_t on) {
     Export("LiveSetRecording", [&](CZephSeq& engine) { engine.live.SetRecording(on == 1); });
 }

@@ -122,8 +122,8 @@ void Receive(std::initializer_list<uint8_t> message) {
     Engine(ZephTestReceive)(0, message.begin(), int32_t(message.size()));
 }
 
-int32_t AddEvent(int32_t slot, int32_t ticks, int32_t status, int32_t value1, int32_t value2, int32_t length) {
-    return Engine(SmfAddEventNoPointer)(slot, ticks, status, value1, value2, length, "");
+int32_t AddEvent(int32_t slot, int32_t ticks, int32_t status, int32_t value1, int32_t value2, int32_t value3) {
+    return Engine(SmfAddEventNoPointer)(slot, ticks, status, value1, value2, value3, "");
 }
 
 int32_t AddText(int32_t slot, int32_t ticks, int32_t status, const QByteArray& text) {

@@ -65,7 +65,7 @@ std::string SentNotes();
 void Receive(std::initializer_list<uint8_t> message);
 
 /// Adds an event to a song or style, and gives its id.
-int32_t AddEvent(int32_t slot, int32_t ticks, int32_t status, int32_t value1, int32_t value2 = 0, int32_t length = 0);
+int32_t AddEvent(int32_t slot, int32_t ticks, int32_t status, int32_t value1, int32_t value2 = 0, int32_t value3 = 0);
 int32_t AddText(int32_t slot, int32_t ticks, int32_t status, const QByteArray& text);
 
 /// What a save would write, for a song's slot or SequenceSlot::OfStyle. Changed work stays changed.

@@ -43,14 +43,19 @@ public:
         if (event->type() != QEvent::Show || !IsWorked(receiver)) return false;
         qApp->removeEventFilter(this);
         QTimer::singleShot(0, this, [this, form = QPointer(static_cast<QWidget*>(receiver))] {
-            Done = true;
+            done_ = true;
             Guarded("InDialog", work_);
             if (form && form->isVisible()) form->close();
         });
         return false;
     }
 
-    bool Done = false;
+    /// False when none has opened.
+    bool In(const std::function<void()>& open) {
+        open();
+        if (!done_) RunEventLoop();  // it opens from there, or does not wait for its end
+        return done_;
+    }
 
 private:
     static bool IsWorked(QObject* form) {
@@ -60,6 +65,7 @@ private:
     }
 
     std::function<void()> work_;
+    bool done_ = false;
 };
 
 }  // namespace
@@ -134,10 +140,11 @@ void Choose(const QString& name, const QString& text) {
 }
 
 void InDialog(const std::function<void()>& open, const std::function<void()>& work) {
-    DialogWork inside(work);
-    open();
-    if (!inside.Done) RunEventLoop();  // it opens from there, or does not wait for its end
-    EXPECT_TRUE(inside.Done) << "no dialog has opened";
+    EXPECT_TRUE(DialogWork(work).In(open)) << "no dialog has opened";
+}
+
+bool OpensDialog(const std::function<void()>& open) {
+    return DialogWork([] {}).In(open);
 }
 
 void ChooseItem(const QString& caption) {

@@ -40,6 +40,9 @@ void Choose(const QString& name, const QString& text);
 ///     InDialog([] { Click("btnTimesig"); }, [] { Type("txtBeats", "3"); Click("btnOK"); });
 void InDialog(const std::function<void()>& open, const std::function<void()>& work);
 
+/// Whether open brings one up, which is then cancelled.
+bool OpensDialog(const std::function<void()>& open);
+
 /// Chooses an item of the open context menu by its caption.
 void ChooseItem(const QString& caption);
 

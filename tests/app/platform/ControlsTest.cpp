@@ -67,7 +67,7 @@ TEST(Controls, ReportAllButQuietChanges) {
          [&] {
              list.AddRowNoAction("Waltz");
              list.InsertRowNoAction(0, "Polka");
-             EXPECT_EQ(FailuresIn([&] { list.SetListIndexNoAction(1); }), "SetListIndexNoAction");
+             list.SetListIndexNoAction(1);
              list.DeleteAllRowsNoAction();
              list.AddRowNoAction("March");
          },

@@ -102,7 +102,7 @@ TEST_F(EditDialogs, ImportOnlyAFileThatCouldBeLoaded) {
     EXPECT_TRUE(Song().endsWith("2400:la 3840:root0 3970:1:60:100 5760:1:7:127 5840:10:36:64 6240:la"));
     ASSERT_TRUE(WriteFile("file", File("text.mid"), "no music"));
     Boxes.Files = {File("text.mid")};
-    EXPECT_FALSE(Edit("EditImport", "btnOK"));
+    EXPECT_FALSE(OpensDialog([] { Command::Find("EditImport")->Run(); }));
     EXPECT_TRUE(Boxes.Take().contains("not a MIDI file"));
 }
 
@@ -128,7 +128,7 @@ TEST_F(EditDialogs, PasteIntoTheTrackThatPlaysTheChosenChannelOfAStyle) {
     Engine(StyleSaveUndo)(0, "Before");
 
     EditedPart = {.PartNr = 0, .TrackNr = 11, .bSimple = true};
-    EXPECT_FALSE(Edit("TrackPasteEvents", "btnOK")) << "no variation";
+    EXPECT_FALSE(OpensDialog([] { Command::Find("TrackPasteEvents")->Run(); })) << "no variation";
     EditedPart.PartNr = 1;
     EXPECT_FALSE(Edit("TrackPasteEvents", "txtBar=0;btnOK"));
     EXPECT_TRUE(Boxes.Take().startsWith("Bar must be 1-"));

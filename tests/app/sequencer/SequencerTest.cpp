@@ -133,8 +133,9 @@ TEST_F(SequencerWindow, EndsTheNotesThatAKeyHasBegun) {
     Sent();
     KeyDown(Z);
     Click("btnRight");
-    Type("txtMChannel", "3");
+    PianoChannel = 2;
     KeyUp(Z);
+    Type("txtMChannel", "3");
     EXPECT_EQ(Sent(), "90 2b 64, 80 2b 64");
 
     QTest::mousePress(&Piano(), Qt::LeftButton, {}, A0);

@@ -70,7 +70,7 @@ TEST_F(MenuCommands, LyricsAndChordsAreTakenOutAndComeBack) {
     Engine(SmfInit)(0);
     AddText(0, 0, 1, "text");
     AddText(0, 10, 5, "la");
-    AddText(0, 20, -2, "");
+    AddEvent(0, 20, PseudoEventStatus::Chord, 0, 0, -1);
     AddText(0, 30, 6, "verse");
     const QString whole = Events(0);
     const auto left = [&](const char* item) {

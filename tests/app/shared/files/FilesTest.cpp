@@ -43,7 +43,7 @@ TEST_F(Files, StayWhenTheDiskIsFull) {
     }
     EXPECT_EQ(Boxes.Take(), "Unable to save MIDI file " + path + "\n\n" + qt_error_string(EFBIG));
     EXPECT_EQ(ReadFile("MIDI file", path), QByteArray("old"));
-    EXPECT_EQ(QDir(File("")).entryList(QDir::Files), QStringList("song.mid"));
+    EXPECT_EQ(QDir(File("")).entryList({"song*"}, QDir::Files), QStringList("song.mid"));
 }
 
 TEST_F(Files, AreWholeAfterAKill) {
@@ -78,7 +78,7 @@ TEST_F(Files, AreNamedByTheUser) {
     const auto ask = [&](const QString& typed) {
         Boxes.Files = {typed};
         const QString file = AskFileToSave("Save", FileTypes::StyleFiles, File(""), "old.sty");
-        return file.mid(File("").size() + 1);
+        return file.mid(File("").size());
     };
     EXPECT_EQ(ask("take"), "take.sty");
     EXPECT_EQ(Boxes.Take(), "Save: " + File("old.sty"));

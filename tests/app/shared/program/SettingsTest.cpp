@@ -13,6 +13,8 @@ using namespace GlobalStuff;
 namespace {
 
 struct Settings : ProgramTest {
+    Settings() { EXPECT_TRUE(SaveConfiguration(File("initial.cfg"))); }
+
     static int32_t NumberAt(int32_t position) {
         int32_t value = -99999;
         Engine(GetCfgValue)(&position, &value);
