@@ -148,13 +148,15 @@ void CStylePlayer::Finish() {
 // Chords
 
 void CStylePlayer::SetChord(CChord chord) {
-    if (!Accept(chord)) return;
+    // The song player has no controls for what the live window may have switched off.
+    const bool fromSheet = parts_.window == WindowId::SongPlayer;
+    if (!Accept(chord) && !fromSheet) return;
     if (running_) {
         asked_ = chord;
         return;
     }
     SetLiveChord(chord);
-    if (MayStart()) Start();
+    if (fromSheet || MayStart()) Start();
 }
 
 void CStylePlayer::FollowKeys() {

@@ -62,17 +62,16 @@ bool IsStyleFile(const QString& path) {
     return QDir::isAbsolutePath(path) && QFileInfo(path).isFile() && FileTypes::StyleFiles.Has(path);
 }
 
-/// The file of a style that a song names: where the song says, else the one of that name in the Styles folder.
-QString FindStyle(const QString& style) {
+}  // namespace
+
+QString GlobalStuff::FindStyle(const QString& style) {
     if (IsStyleFile(style)) return style;
-    const QString folder = GlobalStuff::fDocuments + "Styles/";
-    const QString name = GlobalStuff::CleanFileName(style);
+    const QString folder = fDocuments + "Styles/";
+    const QString name = CleanFileName(style);
     for (const QString& other : QDir(folder).entryList(QDir::Files))
         if (other.compare(name, Qt::CaseInsensitive) == 0 && IsStyleFile(folder + other)) return folder + other;
     return {};
 }
-
-}  // namespace
 
 QString GlobalStuff::FileOfCurrentSong() {
     if (CurrentSeqId == SequenceSlot::StyleTrack) return OpenedStyleFile;

@@ -50,6 +50,9 @@ bool SaveStyleFile(const QString& file, int32_t slot);
 /// bar on. False: it keeps the one it has.
 bool UseStyle(const QString& file, int32_t slot = StyleSlot::IdleLive);
 
+/// The file of a style that a song names: that path, else the same name in the Styles folder. Empty for none.
+QString FindStyle(const QString& style);
+
 /// Loads the styles that a song names.
 void LoadSequenceStyles(int32_t seqSlot);
 
