@@ -6,6 +6,7 @@
 
 #include "song/sheet/FreeSheet.h"
 #include "song/sheet/SheetEvents.h"
+#include "song/sheet/SheetImport.h"
 #include "song/sheet/Transposition.h"
 
 namespace {
@@ -75,4 +76,12 @@ TEST(Sheet, MayBeAnyText) {
         ASSERT_EQ(TransposedUnstructured(sheet, 1).count(u' '), sheet.count(u' '));
     }
     EXPECT_EQ(Listed("." + QString(60000, u'|') + "C", Kind::Chord), "115200000:C");
+}
+
+TEST(Sheet, IsMadeOfSyllablesAndChords) {
+    EXPECT_EQ(Extract({{"Hel", "C "}, {"", "G "}, {"lo ", "Am ", 1}}), ".{a}C G  Am \r    Hel--lo \r.\r \r");
+    std::vector<ImportItem> items{{"Sun", "G "},           {"shine ", "", 0, {0, 1}}, {"on ", "Am ", 0, {0, 2}},
+                                  {"the ", "", 1, {1, 0}}, {"wa", "D ", 0, {2, 0}},   {"", "G ", 0, {4, 1}}};
+    BarsAndBeats(items);
+    EXPECT_EQ(Listed(Extract(items), Kind::Chord), "0:G;960:Am;3840:D;8160:G");
 }
