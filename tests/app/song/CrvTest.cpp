@@ -68,3 +68,11 @@ TEST(SongFiles, ComeBackWholeOrNotAtAll) {
                            QByteArray("a.sty").leftJustified(80) + QByteArray::fromHex("020078000300020043e9");
     EXPECT_EQ(ReadSongFile(old), (SongFile{"a.sty", 120, QString::fromUtf8("Cé")}));
 }
+
+TEST_F(SongPlayer, PlayStartsTheBandOfAFreeSheetBeforeAnyChord) {
+    ASSERT_TRUE(window.OpenSongFile(File("Songs/Danny boy.sng")));
+    Control<PopUpMenuZeph>("PopType").setCurrentIndex(1);
+    Click("btnPlay");
+    Pass(300);
+    EXPECT_EQ(Engine(IsPlaying)(), 1);
+}
