@@ -141,5 +141,6 @@ bool App::Open(int32_t edition) {
               Step("first window", [this] { OpenFirstWindow(Menus); });
     KeyboardPoll.Enabled = true;
     StartTickers();
+    portWatch_.start(500);
     return opened_;
 }

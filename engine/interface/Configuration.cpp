@@ -157,7 +157,7 @@ Configuration Collect(const CZephSeq& engine) {
     configuration.gmLsb = preferences.style.gmLsb;
     configuration.master = NumberedDevice(engine.port.Sources(), preferences.devices.master, 1);
     configuration.masterOpen = preferences.devices.masterOpen;
-    configuration.sources = {engine.opensEverySource, engine.port.OpenSources()};
+    configuration.sources = {engine.port.OpensEverySource(), engine.port.OpenSources()};
     configuration.liveControl = preferences.GetLiveControl();
     configuration.advanced = preferences.GetAdvanced();
     std::ranges::copy(preferences.live.bindings, configuration.bindings.begin());
@@ -186,13 +186,10 @@ void Apply(CZephSeq& engine, Configuration configuration) {
     std::array<std::string, 16> names;
     std::ranges::transform(configuration.channels, names.begin(), &Configuration::Device::name);
     engine.port.SetDestinations(names);
-    engine.opensEverySource = configuration.sources.all;
-    if (configuration.sources.all) {
-        configuration.sources.names = sources;
-        std::erase_if(configuration.sources.names,
-                      [](const std::string& name) { return name.starts_with("Midi Through"); });
-    }
-    engine.port.SetOpenSources(configuration.sources.names);
+    if (configuration.sources.all)
+        engine.port.OpenEverySource();
+    else
+        engine.port.SetOpenSources(configuration.sources.names);
     engine.input.EndKeys();  // of sources that were open before
     engine.port.SetClockSource(configuration.masterOpen ? preferences.devices.master - 1 : -1);
 

@@ -119,9 +119,20 @@ void MidiPortGetChannelDevice(int32_t channel, int32_t* destination) {
     });
 }
 
-void MidiPortSetChannelDevice(int32_t channel, int32_t destination) {
-    Export("MidiPortSetChannelDevice", [&](CZephSeq& engine) {
-        if (IsChannel(channel)) engine.port.SetDestination(channel, destination);
+int32_t MidiPortSetChannelDevice(int32_t channel, int32_t destination) {
+    return Export("MidiPortSetChannelDevice", [&](CZephSeq& engine) {
+        return int32_t(IsChannel(channel) && engine.port.SetDestination(channel, destination));
+    });
+}
+
+int32_t MidiPortGetSynthProblem(char* text, int32_t textSize) {
+    return Export("MidiPortGetSynthProblem",
+                  [&](const CZephSeq& engine) { return CopyText(engine.port.SynthProblem(), text, textSize); });
+}
+
+void MidiPortWatch(void) {
+    Export("MidiPortWatch", [](CZephSeq& engine) {
+        if (engine.port.Watch()) engine.input.EndKeys();
     });
 }
 
@@ -158,7 +169,6 @@ int32_t MidiPortGetMidiInOpen(int32_t source) {
 
 void MidiPortSetMidiInOpen(int32_t source, int32_t open) {
     Export("MidiPortSetMidiInOpen", [&](CZephSeq& engine) {
-        engine.opensEverySource = false;
         engine.port.SetOpen(source, open == 1);
         engine.input.EndKeys();  // whose note-offs may not come any more
     });

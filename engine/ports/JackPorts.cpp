@@ -3,58 +3,16 @@
 #include <jack/thread.h>
 
 #include <algorithm>
-#include <array>
 #include <atomic>
 #include <mutex>
 #include <semaphore>
 #include <thread>
 
+#include "ports/MessageQueue.h"
 #include "ports/MidiService.h"
 #include "ports/ShortLock.h"
 
 namespace {
-
-/// Messages on their way from one thread to another. When the other has stopped and it is full, messages get lost:
-/// nobody waits.
-class Queue {
-public:
-    struct Message {
-        uint32_t tag;  // for the receiver
-        uint32_t size;
-        std::array<uint8_t, 4096> bytes;
-    };
-
-    void Put(uint32_t tag, const uint8_t* data, size_t size) noexcept {
-        const uint32_t head[] = {tag, uint32_t(size)};
-        const size_t used = written_ - read_.load(std::memory_order_acquire);
-        if (size > sizeof(Message::bytes) || used + sizeof head + size > buffer_.size()) return;
-        Copy(written_, head, sizeof head);
-        Copy(written_ + sizeof head, data, size);
-        written_.store(written_ + sizeof head + size, std::memory_order_release);
-    }
-
-    bool Take(Message& message) noexcept {
-        uint32_t head[2];
-        if (written_.load(std::memory_order_acquire) == read_) return false;
-        Copy(head, read_, sizeof head);
-        Copy(message.bytes.data(), read_ + sizeof head, head[1]);
-        message.tag = head[0];
-        message.size = head[1];
-        read_.store(read_ + sizeof head + head[1], std::memory_order_release);
-        return true;
-    }
-
-private:
-    void Copy(size_t place, const void* data, size_t size) noexcept {
-        for (size_t i = 0; i < size; ++i) buffer_[(place + i) % buffer_.size()] = static_cast<const uint8_t*>(data)[i];
-    }
-    void Copy(void* data, size_t place, size_t size) const noexcept {
-        for (size_t i = 0; i < size; ++i) static_cast<uint8_t*>(data)[i] = buffer_[(place + i) % buffer_.size()];
-    }
-
-    std::array<uint8_t, 1 << 16> buffer_;
-    std::atomic<size_t> written_{0}, read_{0};  // bytes, from the beginning
-};
 
 class Out;
 class In;
@@ -63,10 +21,11 @@ class In;
 /// ports any more: calls of JACK's library that need the server, or join another one, can then end the program.
 class Client {
 public:
-    /// Null when no server runs.
+    /// The one client of this program. Null when no server runs, and until that of an ended server is gone.
     static std::shared_ptr<Client> Open();
     ~Client();
 
+    bool HasEnded() const { return ended_; }
     jack_client_t* Handle() const { return client_; }
     bool IsConnected(const jack_port_t* port) const { return !ended_ && jack_port_connected(port) > 0; }
     void Unregister(jack_port_t* port) {
@@ -100,6 +59,8 @@ private:
         body();
     }
 
+    static inline std::atomic<bool> exists_{false};  // until the end of its destructor
+
     jack_client_t* client_ = nullptr;
     std::atomic<bool> ended_{false}, closing_{false};
 
@@ -109,7 +70,7 @@ private:
     jack_nframes_t lastStart_ = 0;  // of the cycle before
 
     // What arrives is handed on by a thread of its own, since the server waits for the end of each cycle.
-    Queue arrived_;
+    MessageQueue arrived_;
     std::counting_semaphore<> arrivals_{0};
     std::mutex readLock_;
     std::thread reader_;
@@ -136,7 +97,7 @@ public:
         void* const buffer = jack_port_get_buffer(port_, frames);
         jack_midi_clear_buffer(buffer);
         int32_t place = 0;
-        Queue::Message message;
+        MessageQueue::Message message;
         while (jack_midi_max_event_size(buffer) >= message.bytes.size() && queue_.Take(message)) {
             place = std::clamp(int32_t(message.tag - lastStart), place, int32_t(frames) - 1);
             jack_midi_event_write(buffer, jack_nframes_t(place), message.bytes.data(), message.size);
@@ -146,7 +107,7 @@ public:
 private:
     const std::shared_ptr<Client> client_;
     jack_port_t* const port_;
-    Queue queue_;
+    MessageQueue queue_;
 };
 
 class In final : public InPort {
@@ -163,7 +124,7 @@ public:
     bool IsConnected() const override { return client_->IsConnected(port_); }
 
     /// Queues what arrives under this tag, and returns how much it was.
-    int Process(jack_nframes_t frames, uint32_t tag, Queue& arrived) noexcept {
+    int Process(jack_nframes_t frames, uint32_t tag, MessageQueue& arrived) noexcept {
         void* const buffer = jack_port_get_buffer(port_, frames);
         jack_midi_event_t event;
         int count = 0;
@@ -189,9 +150,17 @@ private:
 };
 
 std::shared_ptr<Client> Client::Open() {
+    static std::mutex opening;
+    static std::weak_ptr<Client> last;
+    const std::lock_guard lock(opening);
+    if (exists_.exchange(true)) {
+        const std::shared_ptr<Client> client = last.lock();
+        return client && !client->ended_ ? client : nullptr;
+    }
     jack_set_error_function([](const char*) {});  // it would report a missing server on the console
     jack_set_info_function([](const char*) {});
     auto client = std::make_shared<Client>();
+    last = client;
     return client->Start() ? client : nullptr;
 }
 
@@ -215,6 +184,7 @@ Client::~Client() {
     closing_ = true;
     arrivals_.release();
     if (reader_.joinable()) reader_.join();
+    exists_ = false;
 }
 
 std::vector<std::string> Client::Names(unsigned long flags) const {
@@ -237,7 +207,7 @@ void Client::Process(jack_nframes_t frames) noexcept {
 }
 
 void Client::Read() {
-    Queue::Message message;
+    MessageQueue::Message message;
     while (!closing_) {
         arrivals_.acquire();
         const std::lock_guard reading(readLock_);
@@ -252,6 +222,7 @@ class JackPorts final : public MidiService {
 public:
     explicit JackPorts(std::shared_ptr<Client> client) : client_(std::move(client)) {}
 
+    bool HasEnded() const override { return client_->HasEnded(); }
     std::vector<std::string> Destinations() override { return client_->Names(JackPortIsInput); }
     std::vector<std::string> Sources() override { return client_->Names(JackPortIsOutput); }
 

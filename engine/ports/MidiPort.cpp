@@ -1,6 +1,7 @@
 #include "ports/MidiPort.h"
 
 #include <algorithm>
+#include <chrono>
 #include <mutex>
 #include <set>
 #include <utility>
@@ -17,6 +18,18 @@ std::string_view WithoutNumbers(std::string_view name) {
     const bool address = std::count(numbers.begin(), numbers.end(), ':') == 1 &&
                          numbers.find_first_not_of("0123456789:") == numbers.npos;
     return address ? name.substr(0, blank) : name;
+}
+
+/// The place of a port in a list, by its full name or else without numbers; -1 none.
+int32_t Find(const std::vector<std::string>& names, const std::string& name) {
+    auto found = std::ranges::find(names, name);
+    if (found == names.end()) found = std::ranges::find(names, WithoutNumbers(name), WithoutNumbers);
+    return found == names.end() ? -1 : int32_t(found - names.begin());
+}
+
+/// The place in the present list of the port that has this number in an earlier one; -1 none.
+int32_t Find(const std::vector<std::string>& names, const std::vector<std::string>& earlier, int32_t number) {
+    return number >= 0 && size_t(number) < earlier.size() ? Find(names, earlier[size_t(number)]) : -1;
 }
 
 int32_t Digit(char digit) {
@@ -48,6 +61,10 @@ int32_t DataBytes(uint8_t status) {
         default:
             return -1;
     }
+}
+
+void ReportSilence(const PortLayer& layer) {
+    PortLayer::Report(std::string("The software synthesizer is silent: ") + layer.SynthProblem());
 }
 
 }  // namespace
@@ -189,27 +206,36 @@ ChannelState CMidiPort::State(int32_t channel) const noexcept {
 
 std::vector<std::string> CMidiPort::Destinations() const {
     std::vector<std::string> names{none_.name, synth_.name};
-    for (const std::string& name : destinations_) names.emplace_back(WithoutNumbers(name));
+    for (const std::string& name : listedDestinations_) names.emplace_back(WithoutNumbers(name));
     return names;
 }
 
 int32_t CMidiPort::Destination(int32_t channel) const {
     const Device* device = channels_[size_t(channel)].device;
     if (device == &synth_) return synth;
-    return device->index < 0 ? none : device->index + firstSystem;
+    const int32_t place = device->port ? Find(listedDestinations_, device->name) : -1;
+    return place < 0 ? none : place + firstSystem;
 }
 
-void CMidiPort::SetDestination(int32_t channel, int32_t destination) {
-    const size_t index = size_t(destination - firstSystem);
-    if (destination == synth) {
-        Open(synth_);
-        return Route(channel, synth_);
+bool CMidiPort::SetDestination(int32_t channel, int32_t destination) {
+    if (destination < firstSystem || size_t(destination - firstSystem) >= listedDestinations_.size()) {
+        Device& device = destination == synth ? synth_ : none_;
+        Open(device);
+        Route(channel, device);
+        return true;
     }
-    if (destination < firstSystem || index >= destinations_.size()) return Route(channel, none_);
-    Device& device = Named(destinations_[index]);
+    const int32_t index = Find(destinations_, listedDestinations_, destination - firstSystem);
+    if (index < 0) return false;
+    Device& device = Named(destinations_[size_t(index)]);
     FindPorts();
     Open(device);
+    if (!device.port) return false;
     Route(channel, device);
+    return true;
+}
+
+std::string_view CMidiPort::SynthProblem() const {
+    return synth_.port && synth_.port->IsConnected() ? "" : layer_->SynthProblem();
 }
 
 std::array<std::string, 16> CMidiPort::DestinationNames() const {
@@ -238,6 +264,7 @@ CMidiPort::Device& CMidiPort::Named(const std::string& name) {
 }
 
 void CMidiPort::ReopenDestinations() {
+    WatchSynth();
     synthTried_ = false;
     EndNotes(-1);
     for (const auto& device : devices_) Exchange(*device, nullptr);
@@ -281,17 +308,24 @@ bool CMidiPort::IsUsed(const Device& device) const {
 
 void CMidiPort::Open(Device& device) {
     if (device.port) return;
-    if (&device == &synth_) {
-        if (!std::exchange(synthTried_, true)) Exchange(device, layer_->OpenSynth());
-        return;
-    }
+    if (&device == &synth_) return OpenSynth();
     if (device.index >= 0) Exchange(device, layer_->OpenOut(device.index));
 }
 
-/// A device that was closed or away has missed the ends of notes, and perhaps forgotten its sounds.
+void CMidiPort::OpenSynth() {
+    if (std::exchange(synthTried_, true)) return;
+    Exchange(synth_, layer_->OpenSynth());
+    if (!synth_.port) ReportSilence(*layer_);
+}
+
 void CMidiPort::OpenAgain(Device& device) {
     if (device.port) return;
     Open(device);
+    Restore(device);
+}
+
+/// A device that was closed or away has missed the ends of notes, and perhaps forgotten its sounds.
+void CMidiPort::Restore(Device& device) {
     for (int32_t channel = 0; channel < 16; ++channel) {
         if (channels_[size_t(channel)].device != &device) continue;
         SendTo(device, 0xB0 + channel, 123, 0);
@@ -299,8 +333,8 @@ void CMidiPort::OpenAgain(Device& device) {
     }
 }
 
-/// Opening and closing take their time, so they happen outside of the lock.
-void CMidiPort::Exchange(Device& device, std::unique_ptr<OutPort> port) {
+/// Opening and closing take their time, so they happen outside of the lock. Returns the port that was there.
+std::unique_ptr<OutPort> CMidiPort::Exchange(Device& device, std::unique_ptr<OutPort> port) {
     std::vector<OutPort*> systemPorts;
     for (const auto& other : devices_) {
         OutPort* open = other.get() == &device ? port.get() : other->port.get();
@@ -308,27 +342,33 @@ void CMidiPort::Exchange(Device& device, std::unique_ptr<OutPort> port) {
     }
     const std::lock_guard lock(lock_);
     systemPorts_.swap(systemPorts);
-    device.port.swap(port);
+    return std::exchange(device.port, std::move(port));
 }
 
 // Sources
 
 std::vector<std::string> CMidiPort::Sources() const {
     std::vector<std::string> names;
-    for (const std::string& name : sources_) names.emplace_back(WithoutNumbers(name));
+    for (const std::string& name : listedSources_) names.emplace_back(WithoutNumbers(name));
     if (names.size() > maxSources) names.resize(maxSources);
     return names;
 }
 
 bool CMidiPort::IsOpen(int32_t source) const {
-    return std::ranges::any_of(inputs_, [&](const auto& input) { return input->index == source && input->port; });
+    const int32_t index = Find(sources_, listedSources_, source);
+    return std::ranges::any_of(inputs_, [&](const auto& input) { return input->index == index && input->port; });
 }
 
 void CMidiPort::SetOpen(int32_t source, bool open) {
-    if (source < 0 || source >= maxSources || size_t(source) >= sources_.size()) return;
-    std::erase_if(inputs_, [&](const auto& input) { return input->index == source; });
-    if (!open) return;
-    inputs_.push_back(std::make_unique<Source>(Source{sources_[size_t(source)], source}));
+    everySource_ = false;
+    const int32_t index = Find(sources_, listedSources_, source);
+    if (index < 0 || source >= maxSources) return;
+    std::erase_if(inputs_, [&](const auto& input) { return input->index == index; });
+    if (open) Listen(index);
+}
+
+void CMidiPort::Listen(int32_t index) {
+    inputs_.push_back(std::make_unique<Source>(Source{sources_[size_t(index)], index}));
     Open(*inputs_.back());
 }
 
@@ -339,32 +379,83 @@ std::vector<std::string> CMidiPort::OpenSources() const {
 }
 
 void CMidiPort::SetOpenSources(std::span<const std::string> names) {
+    everySource_ = false;
     inputs_.clear();
     for (const std::string& name : names) inputs_.push_back(std::make_unique<Source>(Source{name}));
     FindPorts();
 }
 
+void CMidiPort::OpenEverySource() {
+    SetOpenSources({});
+    everySource_ = true;
+    ListenToNewSources();
+}
+
+void CMidiPort::ListenToNewSources() {
+    std::erase_if(inputs_, [](const auto& input) { return input->index < 0; });
+    for (int32_t index = 0; size_t(index) < sources_.size(); ++index) {
+        const bool isKnown = std::ranges::any_of(inputs_, [&](const auto& input) { return input->index == index; });
+        if (!isKnown && !sources_[size_t(index)].starts_with(PortLayer::throughName)) Listen(index);
+    }
+}
+
 void CMidiPort::SetClockSource(int32_t source) {
-    const std::string name = source >= 0 && size_t(source) < sources_.size() ? sources_[size_t(source)] : "";
+    const int32_t index = Find(sources_, listedSources_, source);
+    const std::string name(index < 0 ? "" : WithoutNumbers(sources_[size_t(index)]));
     const std::string old = std::exchange(clockSource_, name);
     if (old == name) return;
     for (const auto& input : inputs_)
-        if (input->name == old || input->name == name) Open(*input);
-    if (!IsOpen(source)) SetOpen(source, true);
+        if (const std::string_view own = WithoutNumbers(input->name); own == old || own == name) Open(*input);
+    if (index >= 0 && std::ranges::none_of(inputs_, [&](const auto& input) { return input->index == index; }))
+        Listen(index);
 }
 
 void CMidiPort::Open(Source& source) {
     source.port.reset();
     if (source.index < 0) return;
-    source.port = layer_->OpenIn(source.index, source.name == clockSource_, [this](const uint8_t* data, int size) {
+    const bool timing = WithoutNumbers(source.name) == clockSource_;
+    source.port = layer_->OpenIn(source.index, timing, [this](const uint8_t* data, int size) {
         input_({data, size_t(size)});
     });
 }
 
+// Devices that come and go
+
 bool CMidiPort::ReadPorts() {
+    const bool lost = Watch();
+    listedDestinations_ = destinations_;
+    listedSources_ = sources_;
+    return lost;
+}
+
+bool CMidiPort::Watch() {
+    WatchSynth();
     destinations_ = layer_->Destinations();
     sources_ = layer_->Sources();
     return FindPorts();
+}
+
+void CMidiPort::WatchSynth() {
+    if (synth_.port && !synth_.port->IsConnected()) {
+        ReportSilence(*layer_);
+        std::unique_ptr<OutPort> ended = Exchange(synth_, nullptr);
+        if (!resumedSynth_.valid()) return ResumeSynth(std::move(ended));
+    }
+    if (!resumedSynth_.valid() || resumedSynth_.wait_for(std::chrono::seconds(0)) != std::future_status::ready) return;
+    std::unique_ptr<OutPort> resumed = resumedSynth_.get();
+    if (synth_.port) return;  // it was chosen again meanwhile
+    if (!resumed) return ResumeSynth(nullptr);
+    Exchange(synth_, std::move(resumed));
+    Restore(synth_);
+    PortLayer::Report("The software synthesizer sounds again");
+}
+
+/// Leaving a sound server that stands still, or joining one, can take any time.
+void CMidiPort::ResumeSynth(std::unique_ptr<OutPort> ended) {
+    resumedSynth_ = std::async(std::launch::async, [this, ended = std::move(ended)]() mutable {
+        ended.reset();
+        return layer_->ResumeSynth();
+    });
 }
 
 /// Finds each port by its full name, else by its name without numbers, which may have changed with its socket.
@@ -405,5 +496,6 @@ bool CMidiPort::FindPorts() {
         lost = lost || wasOpen;
         Open(*input);
     }
+    if (everySource_) ListenToNewSources();
     return lost;
 }

@@ -3,6 +3,7 @@
 #include <array>
 #include <cstdint>
 #include <functional>
+#include <future>
 #include <memory>
 #include <span>
 #include <string>
@@ -18,7 +19,7 @@
 /// message; the rest belongs to the program's thread.
 ///
 /// Devices are known by their names, so that they keep their channels when cables change; one that has gone sends
-/// nothing until it is back.
+/// nothing until it is back. Their numbers are those of the last ReadPorts.
 class CMidiPort {
 public:
     static constexpr int32_t none = 0, synth = 1, firstSystem = 2;
@@ -53,12 +54,13 @@ public:
 
     // Destinations
 
-    std::vector<std::string> Destinations() const;  ///< "None", "Software synthesizer", then the system's
-    int32_t Destination(int32_t channel) const;     ///< 0 while its device is not there
-    void SetDestination(int32_t channel, int32_t destination);
+    std::vector<std::string> Destinations() const;              ///< "None", "Software synthesizer", then the system's
+    int32_t Destination(int32_t channel) const;                 ///< 0 while its device is not there or can't be opened
+    bool SetDestination(int32_t channel, int32_t destination);  ///< false, and no change, when it can't be opened
     void ReopenDestinations();  ///< the system's; tries again for a synthesizer that is silent
     std::array<std::string, 16> DestinationNames() const;  ///< for keeping; also of devices that are not there
     void SetDestinations(const std::array<std::string, 16>& names);
+    std::string_view SynthProblem() const;  ///< why the synthesizer is silent; empty when it sounds
 
     // Sources
 
@@ -68,12 +70,20 @@ public:
     std::vector<std::string> OpenSources() const;  ///< names for keeping; also of sources that are not there
     void SetOpenSources(std::span<const std::string> names);
 
+    /// Listens to all that there are and that come later, but not to "Midi Through", until sources are chosen.
+    void OpenEverySource();
+    bool OpensEverySource() const { return everySource_; }
+
     /// The source whose clock is wanted too, -1 for none. It is opened.
     void SetClockSource(int32_t source);
 
     /// Looks for the system's ports anew. Numbers may change; channels and open sources find their devices again. Says
     /// whether an open source was lost, perhaps with keys down.
     bool ReadPorts();
+
+    /// The same, but the numbers stay, and a synthesizer whose output has ended comes back with it. To be called twice
+    /// a second or so.
+    bool Watch();
 
 private:
     /// A port of the system that somebody wants, whether it is there or not.
@@ -101,15 +111,21 @@ private:
     template <class Port>
     static bool Moved(Wanted<Port>& wanted, const std::vector<std::string>& names);
     bool FindPorts();
+    void ListenToNewSources();
+    void WatchSynth();
+    void ResumeSynth(std::unique_ptr<OutPort> ended);
 
     Device& Named(const std::string& name);
     void Route(int32_t channel, Device& device);
     void SendTo(Device& device, int32_t status, int32_t data1, int32_t data2);
     void SendState(Device& device, int32_t channel);
     void Open(Device& device);
+    void OpenSynth();
+    void Restore(Device& device);
     void OpenAgain(Device& device);
-    void Exchange(Device& device, std::unique_ptr<OutPort> port);
+    std::unique_ptr<OutPort> Exchange(Device& device, std::unique_ptr<OutPort> port);
     bool IsUsed(const Device& device) const;
+    void Listen(int32_t index);
     void Open(Source& source);
 
     void Forget() noexcept;
@@ -117,12 +133,15 @@ private:
 
     std::unique_ptr<PortLayer> layer_;
     Input input_;
-    std::vector<std::string> destinations_, sources_;  // as the system gives them
+    std::vector<std::string> destinations_, sources_;              // as the system gives them
+    std::vector<std::string> listedDestinations_, listedSources_;  // the same at the last ReadPorts
     Device none_{"None"}, synth_{synthName};
     bool synthTried_ = false;                       ///< opening one that has no sound takes half a second
     std::vector<std::unique_ptr<Device>> devices_;  // all others that were ever chosen
     std::vector<std::unique_ptr<Source>> inputs_;
     std::string clockSource_;
+    bool everySource_ = false;
+    std::future<std::unique_ptr<OutPort>> resumedSynth_;  // valid from the end of its output until it sounds again
 
     mutable ShortLock lock_;  // for what follows, and the devices' ports
     std::array<Channel, 16> channels_;

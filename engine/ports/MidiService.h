@@ -9,6 +9,7 @@
 /// A system service that connects MIDI programs and devices, which are known by their names.
 struct MidiService {
     virtual ~MidiService() = default;
+    virtual bool HasEnded() const { return false; }
     virtual std::vector<std::string> Destinations() = 0;  // without the engine's own
     virtual std::vector<std::string> Sources() = 0;
     virtual std::unique_ptr<OutPort> OpenOut(const std::string& name) = 0;  // null when it fails
@@ -21,5 +22,6 @@ struct MidiService {
 /// Null when the machine has no ALSA sequencer.
 std::unique_ptr<MidiService> FindAlsa();
 
-/// Null when no JACK server runs; none is started.
+/// Null when no JACK server runs; none is started. After a server's end the next one is found only when everything
+/// that came from the old one is closed. Any thread.
 std::unique_ptr<MidiService> FindJack();

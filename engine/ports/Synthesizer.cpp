@@ -1,29 +1,32 @@
 #include "ports/Synthesizer.h"
 
-#include <alsa/asoundlib.h>
 #include <dlfcn.h>
 #include <fluidsynth.h>
 
 #include <array>
-#include <cstdio>
+#include <atomic>
+#include <chrono>
 #include <filesystem>
 #include <string>
 #include <vector>
 
+#include "ports/MidiService.h"
+#include "ports/Owner.h"
+
 namespace {
 
-template <auto function>
-struct Delete {
-    void operator()(auto* object) const { function(object); }
-};
-using Settings = std::unique_ptr<fluid_settings_t, Delete<delete_fluid_settings>>;
-using Synth = std::unique_ptr<fluid_synth_t, Delete<delete_fluid_synth>>;
-using Driver = std::unique_ptr<fluid_audio_driver_t, Delete<delete_fluid_audio_driver>>;
+using Time = std::chrono::steady_clock;
 
 class Synthesizer final : public OutPort {
 public:
-    Synthesizer(Settings settings, Synth synth, Driver driver)
-        : settings_(std::move(settings)), synth_(std::move(synth)), driver_(std::move(driver)) {}
+    Synthesizer();
+
+    bool Start(SoundOutput output);
+    bool LoadSoundFont();
+
+    bool IsConnected() const override {
+        return jack_ ? !jack_->HasEnded() : Time::now() - asked_.load() < std::chrono::milliseconds(1500);
+    }
 
     void Send(const uint8_t* data, int size) noexcept override {
         const int channel = data[0] & 15, data1 = size > 1 ? data[1] : 0, data2 = size > 2 ? data[2] : 0;
@@ -63,10 +66,16 @@ private:
         fluid_synth_set_channel_type(synth_.get(), channel, drums ? CHANNEL_TYPE_DRUM : CHANNEL_TYPE_MELODIC);
     }
 
-    // In this order: the driver reads the synthesizer, and both read the settings.
-    Settings settings_;
-    Synth synth_;
-    Driver driver_;
+    static int Render(void* self, int frames, int, float**, int channels, float** sound);
+
+    std::atomic<Time::time_point> asked_{Time::now()};  // for sound, last: a driver tells nobody when it gives up
+
+    // In this order: the driver reads the synthesizer, both read the settings, and JACK can't be joined anew before
+    // the driver is gone.
+    std::unique_ptr<MidiService> jack_;
+    Owner<fluid_settings_t, delete_fluid_settings> settings_{new_fluid_settings()};
+    Owner<fluid_synth_t, delete_fluid_synth> synth_;
+    Owner<fluid_audio_driver_t, delete_fluid_audio_driver> driver_;
 };
 
 /// In the order of choice: one that was put beside the engine, the one on which the delivered styles and songs are
@@ -88,51 +97,63 @@ std::vector<std::string> SoundFonts(fluid_settings_t* settings) {
     return fonts;
 }
 
-bool LoadSoundFont(fluid_settings_t* settings, fluid_synth_t* synth) {
+Synthesizer::Synthesizer() {
+    fluid_settings_t* const settings = settings_.get();
+    fluid_settings_setnum(settings, "synth.gain", 0.5);
+    fluid_settings_setstr(settings, "synth.midi-bank-select", "gs");
+    fluid_settings_setnum(settings, "synth.chorus.level", 0.25);  // by itself it makes strings 14 dB louder
+    fluid_settings_setnum(settings, "synth.sample-rate", 48000);  // that of most sound servers
+    synth_.reset(new_fluid_synth(settings));
+    if (!synth_) throw std::bad_alloc();
+}
+
+bool Synthesizer::Start(SoundOutput output) {
+    fluid_settings_t* const settings = settings_.get();
+    if (output == SoundOutput::Jack) {
+        std::unique_ptr<MidiService> jack = FindJack();  // the driver by itself would start a server
+        if (!jack) return false;
+        fluid_settings_setstr(settings, "audio.driver", "jack");
+        fluid_settings_setint(settings, "audio.jack.autoconnect", 1);
+        fluid_settings_setstr(settings, "audio.jack.id", "zephseq synthesizer");
+        driver_.reset(new_fluid_audio_driver(settings, synth_.get()));
+        if (driver_) jack_ = std::move(jack);
+        return driver_ != nullptr;
+    }
+    // About 20 ms of sound in advance; less crackles. PulseAudio's driver has one period for that, ALSA's all of them.
+    const bool isPulse = output == SoundOutput::PulseAudio;
+    fluid_settings_setstr(settings, "audio.driver", isPulse ? "pulseaudio" : "alsa");
+    fluid_settings_setint(settings, "audio.period-size", isPulse ? 768 : 256);
+    fluid_settings_setint(settings, "audio.periods", 4);
+    driver_.reset(new_fluid_audio_driver2(settings, Render, this));
+    return driver_ != nullptr;
+}
+
+int Synthesizer::Render(void* self, int frames, int, float**, int channels, float** sound) {
+    auto& synthesizer = *static_cast<Synthesizer*>(self);
+    synthesizer.asked_ = Time::now();
+    float* effects[] = {sound[0], sound[1], sound[0], sound[1]};  // reverb and chorus are mixed in
+    return fluid_synth_process(synthesizer.synth_.get(), frames, 4, effects, channels, sound);
+}
+
+bool Synthesizer::LoadSoundFont() {
     std::error_code none;
-    for (const std::string& font : SoundFonts(settings))
-        if (std::filesystem::exists(font, none) && fluid_synth_sfload(synth, font.c_str(), 1) != FLUID_FAILED)
+    for (const std::string& font : SoundFonts(settings_.get()))
+        if (std::filesystem::exists(font, none) && fluid_synth_sfload(synth_.get(), font.c_str(), 1) != FLUID_FAILED)
             return true;
     return false;
 }
 
-void IgnoreAlsa(const char*, int, const char*, int, const char*, ...) {}
-
-Driver StartSound(fluid_settings_t* settings, fluid_synth_t* synth, bool jack) {
-    char* usual = nullptr;
-    fluid_settings_dupstr(settings, "audio.driver", &usual);
-    std::vector<std::string> names{usual ? usual : "", "pulseaudio", "alsa"};
-    fluid_free(usual);
-    if (jack) names = {"jack"};
-    fluid_settings_setint(settings, "audio.jack.autoconnect", 1);
-    fluid_settings_setstr(settings, "audio.jack.id", "zephseq synthesizer");
-    for (const std::string& name : names) {
-        fluid_settings_setstr(settings, "audio.driver", name.c_str());
-        if (Driver driver{new_fluid_audio_driver(settings, synth)}) return driver;
-    }
-    return nullptr;
-}
-
 }  // namespace
 
-std::unique_ptr<OutPort> OpenSynthesizer(bool jack) {
-    snd_lib_error_set_handler(IgnoreAlsa);
+OpenedSynthesizer OpenSynthesizer(std::span<const SoundOutput> outputs) {
     for (const int level : {FLUID_PANIC, FLUID_ERR, FLUID_WARN, FLUID_INFO, FLUID_DBG})
         fluid_set_log_function(level, nullptr, nullptr);
-    Settings settings(new_fluid_settings());
-    fluid_settings_setnum(settings.get(), "synth.gain", 0.5);
-    fluid_settings_setstr(settings.get(), "synth.midi-bank-select", "gs");
-    fluid_settings_setnum(settings.get(), "synth.chorus.level", 0.25);  // by itself it makes strings 14 dB louder
-    Synth synth(new_fluid_synth(settings.get()));
-    if (!synth) return nullptr;
-    Driver driver = StartSound(settings.get(), synth.get(), jack);
-    if (!driver) {
-        std::puts("The software synthesizer is silent: no sound output found");
-        return nullptr;
+    auto synthesizer = std::make_unique<Synthesizer>();
+    for (const SoundOutput output : outputs) {
+        if (!synthesizer->Start(output)) continue;
+        if (!synthesizer->LoadSoundFont())  // last, since it takes the longest
+            return {.problem = "no General MIDI sound font found"};
+        return {std::move(synthesizer), output};
     }
-    if (!LoadSoundFont(settings.get(), synth.get())) {  // last, since it takes the longest
-        std::puts("The software synthesizer is silent: no General MIDI sound font found");
-        return nullptr;
-    }
-    return std::make_unique<Synthesizer>(std::move(settings), std::move(synth), std::move(driver));
+    return {.problem = "no sound output found"};
 }

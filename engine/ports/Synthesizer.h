@@ -1,9 +1,18 @@
 #pragma once
 
 #include <memory>
+#include <span>
 
 #include "ports/PortLayer.h"
 
-/// Starts the software synthesizer on the system's sound output, or on a JACK server. Null, and a line on the console,
-/// when there is no sound output or no sound font.
-std::unique_ptr<OutPort> OpenSynthesizer(bool jack);
+/// Where sound can go. PulseAudio's protocol is PipeWire's too.
+enum class SoundOutput { Jack, PulseAudio, Alsa };
+
+struct OpenedSynthesizer {
+    std::unique_ptr<OutPort> port;  // null when there is no sound; not connected any more when its output has ended
+    SoundOutput output = SoundOutput::PulseAudio;
+    const char* problem = "";  // why there is no sound
+};
+
+/// Starts the software synthesizer on the first of these outputs that works. No JACK server is started. Any thread.
+OpenedSynthesizer OpenSynthesizer(std::span<const SoundOutput> outputs);

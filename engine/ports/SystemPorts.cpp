@@ -1,3 +1,6 @@
+#include <array>
+#include <atomic>
+
 #include "ports/MidiService.h"
 #include "ports/Synthesizer.h"
 
@@ -13,7 +16,6 @@ public:
     }
 
     std::vector<std::string> Sources() override {
-        FindService();
         return sources_ = service_ ? service_->Sources() : std::vector<std::string>();
     }
 
@@ -23,19 +25,34 @@ public:
         return service_->OpenIn(sources_[size_t(index)], timing, std::move(received));
     }
 
-    std::unique_ptr<OutPort> OpenSynth() override { return OpenSynthesizer(isJack_); }
+    /// A JACK server that runs has the sound card. ALSA comes last: it would take the card from a sound server.
+    std::unique_ptr<OutPort> OpenSynth() override {
+        using enum SoundOutput;
+        OpenedSynthesizer opened = OpenSynthesizer(std::array{Jack, PulseAudio, Alsa});
+        output_ = opened.output;
+        const char* const ending = output_ == Jack ? "the JACK server has ended" : "the sound output has ended";
+        problem_ = opened.port ? ending : opened.problem;
+        return std::move(opened.port);
+    }
+
+    std::unique_ptr<OutPort> ResumeSynth() override { return OpenSynthesizer(std::array{output_.load()}).port; }
+    const char* SynthProblem() const override { return problem_; }
 
 private:
-    /// ALSA's sequencer, else a JACK server, which may come later.
+    /// ALSA's sequencer, else a JACK server, which may come later, and again.
     void FindService() {
-        if (service_) return;
-        service_ = FindAlsa();
-        isJack_ = !service_ && (service_ = FindJack());
+        if (service_ && service_->HasEnded()) {
+            service_.reset();
+            return Report("The JACK server has ended, and its MIDI ports with it");
+        }
+        if (!service_) service_ = FindAlsa();
+        if (!service_) service_ = FindJack();
     }
 
     std::unique_ptr<MidiService> service_;  // null when the machine has none
-    bool isJack_ = false;
     std::vector<std::string> destinations_, sources_;
+    std::atomic<SoundOutput> output_{SoundOutput::PulseAudio};
+    const char* problem_ = "";
 };
 
 }  // namespace

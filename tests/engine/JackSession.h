@@ -28,34 +28,37 @@ public:
         uint8_t bytes[3];
     };
 
-    explicit JackSession(int rate = 48000, int period = 256) {
-        static const bool separate = Separate();
-        if (separate && Start(std::to_string(rate), std::to_string(period))) Listen();
-    }
+    explicit JackSession(int rate = 48000, int period = 256) : rate_(rate), period_(period) { Begin(); }
+    ~JackSession() { End(); }
 
-    /// The client closes when it has noticed the server's end. JACK's library stops each client's own thread wherever
-    /// it is; in the middle of news about another client that would lock all others of this process up.
-    ~JackSession() {
-        End();
-        for (int tries = 0; client_ && !ended_ && tries < 1000; ++tries)
-            std::this_thread::sleep_for(std::chrono::milliseconds(10));
-        if (client_) jack_client_close(client_);
+    void Begin() {
+        static const bool separate = Separate();
+        ended_ = false;
+        if (separate && Start(std::to_string(rate_), std::to_string(period_))) Listen();
     }
 
     /// Whether a server could be started.
     bool Runs() const { return server_ != 0; }
 
+    /// The client closes when it has noticed the server's end. JACK's library stops each client's own thread wherever
+    /// it is; in the middle of news about another client that would lock all others of this process up.
     void End() {
         if (!server_) return;
         kill(server_, SIGKILL);
         waitpid(server_, nullptr, 0);
         server_ = 0;
+        for (int tries = 0; !ended_ && tries < 1000; ++tries)
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        jack_client_close(client_);
     }
 
     /// Holds the server up, or lets it go on.
     void Pause(bool pause) { kill(server_, pause ? SIGSTOP : SIGCONT); }
 
-    void Forget() { count_ = 0; }
+    void Forget() {
+        count_ = 0;
+        loudest_ = 0;
+    }
     size_t Count() const { return count_; }
     const Arrival& operator[](size_t index) const { return arrivals_[index]; }
 
@@ -84,8 +87,9 @@ private:
         const auto isOwn = [](const char* folder) {  // what is mounted there stays within this process
             return mount("none", folder, nullptr, MS_REC | MS_PRIVATE, nullptr) == 0;
         };
-        return (isOwn("/") || isOwn("/dev") || isOwn("/dev/shm")) &&
-               mount("none", "/dev/shm", "tmpfs", 0, nullptr) == 0;
+        const bool ownsDevices = isOwn("/") || isOwn("/dev");
+        if (ownsDevices) mount("none", "/dev/snd", "tmpfs", 0, nullptr);  // where there is ALSA, the engine takes that
+        return (ownsDevices || isOwn("/dev/shm")) && mount("none", "/dev/shm", "tmpfs", 0, nullptr) == 0;
     }
 
     bool Start(const std::string& rate, const std::string& period) {
@@ -143,6 +147,7 @@ private:
             if (std::fabs(sound[i]) > loudest_) loudest_ = std::fabs(sound[i]);
     }
 
+    const int rate_, period_;
     pid_t server_ = 0;
     jack_client_t* client_ = nullptr;
     std::atomic<bool> ended_{false};

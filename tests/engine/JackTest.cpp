@@ -1,7 +1,9 @@
 #include <gtest/gtest.h>
 
+#include <array>
 #include <chrono>
 #include <cstdlib>
+#include <string>
 
 #include "JackSession.h"
 #include "interface/ZephSeq.h"
@@ -92,4 +94,26 @@ TEST_F(Jack, AServerThatStandsStillLetsTheEngineClose) {
     jack.Pause(true);
     ObjectsClose();
     EXPECT_EQ(ClockGetTimeX(), 0);
+}
+
+TEST_F(Jack, PortsAndSoundComeBackWithTheServer) {
+    static std::string log;
+    log.clear();
+    StartLog([](int32_t, const char* text) { log += std::string(text) + '\n'; });
+    jack.End();
+    EXPECT_TRUE(Eventually([] { return MidiPortWatch(), std::ranges::count(log, '\n') == 2; }));
+    EXPECT_NE(log.find("The software synthesizer is silent: the JACK server has ended"), log.npos);
+    EXPECT_NE(log.find("The JACK server has ended, and its MIDI ports with it"), log.npos);
+    EXPECT_GT(MidiPortGetSynthProblem(std::array<char, 8>().data(), 8), 0);
+
+    jack.Begin();
+    jack.Forget();
+    EXPECT_TRUE(Eventually([&] {
+        MidiPortWatch();
+        jack.ListenToAll();
+        MidiPortSendShort(0x91, 60, 100);
+        return jack.Count() > 0 && jack.Loudest() > 0.01F;  // the listener gets its channel's volume again
+    }));
+    EXPECT_TRUE(log.ends_with("The software synthesizer sounds again\n")) << log;
+    StartLog(nullptr);
 }

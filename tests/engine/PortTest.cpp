@@ -1,7 +1,10 @@
 #include <gtest/gtest.h>
 
+#include <chrono>
+
 #include "Sent.h"
 #include "play/MidiOut.h"
+#include "ports/Cable.h"
 #include "ports/MidiPort.h"
 
 namespace {
@@ -132,7 +135,10 @@ struct Cables final : PortLayer {
 
     std::vector<std::string> Destinations() override { return names; }
     std::vector<std::string> Sources() override { return names; }
-    std::unique_ptr<OutPort> OpenOut(int index) override { return std::make_unique<Out>(names[size_t(index)]); }
+    std::unique_ptr<OutPort> OpenOut(int index) override {
+        const std::string& name = names[size_t(index)];
+        return name.starts_with("Held") ? nullptr : std::make_unique<Out>(name);
+    }
     std::unique_ptr<InPort> OpenIn(int, bool, Received) override { return std::make_unique<InPort>(); }
     std::unique_ptr<OutPort> OpenSynth() override { return nullptr; }
 };
@@ -188,6 +194,64 @@ TEST(Cables, AreFollowedByName) {
     next.ReadPorts();
     EXPECT_EQ(WhereItGoes(next, 2), "Box 48:0 ");
     EXPECT_TRUE(next.IsOpen(2));
+}
+
+TEST(Cables, AreWatchedWithoutChangingTheirNumbers) {
+    Cables::names = {"Midi Through 14:0", "Keys 20:0", "Box 24:0"};
+    CMidiPort port(std::make_unique<Cables>(), [](std::span<const uint8_t>) {});
+    port.OpenEverySource();
+    Cables::names = {"Midi Through 14:0", "Box 24:0", "Pads 28:0"};
+    EXPECT_TRUE(port.Watch()) << "keys may have been down";
+    EXPECT_FALSE(port.Watch());
+    EXPECT_EQ(port.OpenSources(), (std::vector<std::string>{"Box 24:0", "Pads 28:0"}));
+    EXPECT_FALSE(port.IsOpen(1));
+    EXPECT_FALSE(port.SetDestination(0, 3));
+    EXPECT_TRUE(port.SetDestination(0, 4));
+    EXPECT_EQ(port.Destination(0), 4);
+    EXPECT_EQ(WhereItGoes(port, 0), "Box 24:0 ");
+
+    port.SetOpen(2, false);  // from now on the musician chooses
+    Cables::names.push_back("Keys 32:0");
+    port.Watch();
+    EXPECT_EQ(port.OpenSources(), std::vector<std::string>{"Pads 28:0"});
+}
+
+TEST(Cables, ThatAnotherProgramHoldsAreNotChosen) {
+    Cables::names = {"Held 20:0"};
+    CMidiPort port(std::make_unique<Cables>(), [](std::span<const uint8_t>) {});
+    EXPECT_FALSE(port.SetDestination(0, 2));
+    EXPECT_EQ(port.Destination(0), CMidiPort::synth);
+    EXPECT_EQ(port.SynthProblem(), "no sound output found");
+}
+
+TEST(Cables, CarryMoreThanTheSystemHoldsInOrderAndNoFasterThanTheyCan) {
+    using Time = std::chrono::steady_clock;
+    struct Device final : OutPort {
+        explicit Device(std::vector<uint8_t>& got) : got(got) {}
+        void Send(const uint8_t* data, int size) noexcept override {
+            got.insert(got.end(), data, data + size);
+            const double carried = std::chrono::duration<double>(Time::now() - start).count() * 3125;
+            EXPECT_LE(double(got.size()) - carried, 4096);
+        }
+        std::vector<uint8_t>& got;
+        const Time::time_point start = Time::now();
+    };
+    std::vector<uint8_t> dump(5000), got;
+    for (size_t i = 0; i < dump.size(); ++i) dump[i] = uint8_t(i % 127);
+    dump.front() = 0xF0;
+    dump.back() = 0xF7;
+    const std::vector<uint8_t> note{0x90, 60, 100};
+    std::vector<uint8_t> sent;
+    std::unique_ptr<OutPort> cable = AtCableSpeed(std::make_unique<Device>(got));
+    for (const std::vector<uint8_t>& message : {note, dump, note}) {
+        cable->Send(message.data(), int(message.size()));
+        if (sent.empty()) {
+            EXPECT_EQ(got, note) << "what fits goes at once";
+        }
+        sent.insert(sent.end(), message.begin(), message.end());
+    }
+    cable.reset();
+    EXPECT_EQ(got, sent);
 }
 
 namespace {
