@@ -72,7 +72,8 @@ constexpr std::array<ReadType, CChord::types> readTypes{{
 /// All tones of a chord type brought into one octave.
 Tones TonesOf(int32_t type) {
     Tones tones = 0;
-    for (const int8_t tone : CChord{0, type, -1}.Tones()) tones |= 1U << (tone % 12);
+    const CChord chord{0, type, -1};
+    for (const int8_t tone : chord.Tones()) tones |= 1U << (tone % 12);
     return tones;
 }
 

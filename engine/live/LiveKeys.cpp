@@ -237,7 +237,7 @@ CPreset CLiveControl::Preset(int32_t key) const {
     if (action.type == KeyActionType::Preset) return menus_.Preset(action.preset);
 
     CPreset preset = PresentSettings();  // offered, with most of it left out
-    preset.variation.insert(0, "*");
+    preset.variation = '*' + preset.variation;
     std::copy(state_.presetVoices.begin() + 1, state_.presetVoices.end(), preset.voices.begin() + 1);
     preset.highestChordKey = preferences_.highestChordKey;
     preset.splitKey = preferences_.split;

@@ -139,7 +139,9 @@ std::vector<uint8_t> Assemble(const std::vector<TrackWriter>& tracks, int32_t ty
     size_t size = 14;
     for (const TrackWriter& track : tracks) size += track.bytes.size() + 8;
     file.reserve(size);
-    const auto name = [&](std::string_view text) { file.insert(file.end(), text.begin(), text.end()); };
+    const auto name = [&](std::string_view text) {
+        for (const char letter : text) file.push_back(uint8_t(letter));
+    };
     name("MThd");
     AppendNumber(file, 6, 4);
     AppendNumber(file, uint32_t(type), 2);

@@ -86,7 +86,8 @@ CChord ChordOf(const BarNotes& notes) {
     for (const int32_t type : {0, 8, 19, 10, 2, 1, 9, 11, 17, 18, 7, 32})
         for (int32_t root = 0; root < 12; ++root) {
             int64_t rating = -20 * sum + (root == bass ? 5 * sum : 0);
-            for (const int8_t tone : CChord{root, type}.Tones()) {
+            const CChord chord{root, type};
+            for (const int8_t tone : chord.Tones()) {
                 const int64_t weight = notes.all[size_t(root + tone) % 12];
                 rating += weight ? 40 * weight : -2 * sum;
             }

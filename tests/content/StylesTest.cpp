@@ -16,7 +16,8 @@ std::set<int32_t> TonesOf(int32_t type) {
             track.ntt = ntt;
             tones.insert(track.Key(60 + degree, {0, type}, 0) % 12);
         }
-    for (const int32_t tone : CChord{0, type}.Tones()) tones.insert(tone % 12);
+    const CChord chord{0, type};
+    for (const int32_t tone : chord.Tones()) tones.insert(tone % 12);
     return tones;
 }
 
