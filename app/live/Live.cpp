@@ -12,6 +12,7 @@
 #include "shared/engine/Engine.h"
 #include "shared/files/SongsAndStyles.h"
 #include "shared/files/Unsaved.h"
+#include "shared/music/Channels.h"
 #include "shared/music/Instruments.h"
 #include "shared/music/Keyboard.h"
 #include "shared/music/Texts.h"
@@ -262,6 +263,7 @@ void Live::Tick() {
         if (std::exchange(bWasPlaying, false)) surface_.SetBeat(0);
         return;
     }
+    if (Engine(LiveSongWaits)() == 1) SendChannelsAt(1);
     int32_t beat = 0, key = 0;
     bool refresh = false, started = false;
     std::vector<std::pair<int32_t, int32_t>> notes;

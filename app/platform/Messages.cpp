@@ -14,6 +14,12 @@ public:
         : QMessageBox(NoIcon, title, text, buttons, BoxOwner()) {
         setTextFormat(Qt::PlainText);
     }
+
+    int exec() override {
+        if (!NobodyAnswers) return QMessageBox::exec();
+        qWarning("%s", qUtf8Printable(text()));
+        return Cancel;
+    }
 };
 
 }  // namespace

@@ -9,6 +9,9 @@ class QWidget;
 /// The window that a message or file box belongs to. Qt's active one may be none: right after another box has closed.
 QWidget* BoxOwner();
 
+/// The system ends the program: messages go to standard error, and questions count as cancelled.
+inline bool NobodyAnswers = false;
+
 enum class Answer { Yes, No, Cancel };
 
 void Tell(const QString& text, const QString& title = {});

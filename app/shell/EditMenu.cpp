@@ -18,7 +18,7 @@ const Command undo("EditUndo", [] {
     if (CurrentWindow == WindowId::StyleEditor)
         DisplayStyle();
     else
-        DisplaySequencerWindow();
+        ShowAndSendSong();
 });
 
 /// Cuts all events of some kinds out of the song.

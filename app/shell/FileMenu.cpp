@@ -27,7 +27,7 @@ const Command openMidiFile("FileOpenMidiFile", [] {
 
 const Command saveMidiFile("FileSaveMidiFile", [] {
     EventEditFinish();
-    if (FileOfCurrentSong().isEmpty())
+    if (FileOfCurrentSong().isEmpty() || FilesCutShort.contains(FileOfCurrentSong()))
         SaveFileAs(SaveKind::Song);
     else
         SaveMidiFile(FileOfCurrentSong(), CurrentSeqId);

@@ -63,20 +63,11 @@ void SetEdition(int32_t edition) {
 
 QString NotFound(const QString& file) { return file + " not found. This software should be installed again."; }
 
-/// The user's settings, or those of the delivery when there are none that can be read. A damaged file is kept beside
-/// the one that the end of the program will write.
-bool LoadSettings() {
-    using namespace GlobalStuff;
-    const QString file = fDocuments + CfgFileName;
-    if (QFileInfo::exists(file)) {
-        if (LoadConfiguration(file)) return true;
-        QFile::remove(file + ".damaged");
-        QFile::rename(file, file + ".damaged");
-    }
-    const QString delivered = fStartFolder + "Files/" + CfgFileName;
-    if (QFileInfo::exists(delivered)) return LoadConfiguration(delivered);
-    Tell(NotFound(file));
-    return false;
+/// Moves a damaged file out of the way, under a name that no earlier one has. Empty when that fails.
+QString SetAside(const QString& file) {
+    QString copy = file + ".damaged";
+    for (int number = 2; QFileInfo::exists(copy); ++number) copy = file + ".damaged" + QString::number(number);
+    return QFile::rename(file, copy) ? copy : QString();
 }
 
 void LoadLoops() {
@@ -111,6 +102,25 @@ void OpenFirstWindow(const MenuBar1& menus) {
 
 }  // namespace
 
+/// The user's settings, or those of the delivery when there are none that can be read. Such a file is never
+/// overwritten.
+bool App::LoadSettings() {
+    using namespace GlobalStuff;
+    const QString file = fDocuments + CfgFileName;
+    ownsSettings_ = true;
+    if (QFileInfo::exists(file)) {
+        if (LoadConfiguration(file)) return true;
+        const QString copy = QFile(file).open(QIODevice::ReadOnly) ? SetAside(file) : QString();
+        ownsSettings_ = !copy.isEmpty();
+        Tell("The default settings are in use. " +
+             (ownsSettings_ ? "The damaged file is kept as " + copy : "They will not be saved over " + file));
+    }
+    const QString delivered = fStartFolder + "Files/" + CfgFileName;
+    if (QFileInfo::exists(delivered)) return LoadConfiguration(delivered);
+    Tell(NotFound(file));
+    return false;
+}
+
 bool App::Open(int32_t edition) {
     using namespace GlobalStuff;
     SetEdition(edition);
@@ -142,5 +152,6 @@ bool App::Open(int32_t edition) {
     KeyboardPoll.Enabled = true;
     StartTickers();
     portWatch_.start(500);
+    SaveSettingsAtExit();
     return opened_;
 }

@@ -67,6 +67,10 @@ enum Code : int32_t {
 };
 }
 
+namespace MidiChannel {
+enum Code : int32_t { Drums = 9 };
+}
+
 constexpr bool IsChannelMessage(int32_t status) { return status >= 128 && status < 240; }
 
 /// A status without its channel; any other status as it is.

@@ -132,6 +132,10 @@ int32_t LiveStyleWaits(void) {
     return Export("LiveStyleWaits", [](const CZephSeq& engine) { return int32_t{engine.live.SlotForStyle() < 0}; });
 }
 
+int32_t LiveSongWaits(void) {
+    return Export("LiveSongWaits", [](const CZephSeq& engine) { return int32_t{engine.live.SongWaits()}; });
+}
+
 void LiveSetRecording(int32_t on) {
     Export("LiveSetRecording", [&](CZephSeq& engine) { engine.live.SetRecording(on == 1); });
 }
@@ -141,8 +145,8 @@ void LiveSetRecording(int32_t on) {
 int32_t LiveDoKeyAction(int32_t source, int32_t key, int32_t release, int32_t* fileType, char* fileName,
                         int32_t fileNameSize, uint8_t* saveInfo, int32_t saveInfoSize, int32_t* saveInfoLength) {
     return Export("LiveDoKeyAction", [&](CZephSeq& engine) {
-        constexpr int32_t computerKeyboard = 2;
-        if (source == computerKeyboard) key = engine.live.KeyOfCode(IsKey(key) ? key : LiveSettings::noKeyCode);
+        if (source == KeySource::ComputerKeyboard)
+            key = engine.live.KeyOfCode(IsKey(key) ? key : LiveSettings::noKeyCode);
         if (release) return engine.live.ReleaseKey(key), 0;
 
         std::optional<CLiveControl::PresetFile> file;

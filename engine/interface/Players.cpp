@@ -97,6 +97,13 @@ void MidiPortSendShort(int32_t status, int32_t data1, int32_t data2) {
     });
 }
 
+int32_t MidiPortGetController(int32_t channel, int32_t controller) {
+    if (channel < 0 || channel > 15 || controller < 0 || size_t(controller) >= ChannelState::pressure) return -1;
+    return Export("MidiPortGetController", [&](const CZephSeq& engine) {
+        return int32_t{engine.port.State(channel).values[size_t(controller)]};
+    });
+}
+
 void MidiPortAllNotesOff(void) {
     Export("MidiPortAllNotesOff", [](CZephSeq& engine) { engine.port.AllNotesOff(); });
 }

@@ -33,6 +33,16 @@ int32_t SmfLoad(int32_t slot, const uint8_t* data, int32_t size) {
     });
 }
 
+int32_t SmfCanLoad(const uint8_t* data, int32_t size) {
+    return Guarded("SmfCanLoad", [&] {
+        return int32_t{data && size >= 0 && CMidiSequence().ReadFile({data, size_t(size)})};
+    });
+}
+
+int32_t SmfIsCutShort(int32_t slot) {
+    return ReadSlot("SmfIsCutShort", slot, [](const CMidiSequence& sequence) { return int32_t{sequence.cutShort}; });
+}
+
 int32_t SmfSavePrepare(int32_t slot, const char* name) {
     return Export("SmfSavePrepare", [&](const CZephSeq& engine) {
         CMidiSequence* sequence = engine.Edit(slot);

@@ -60,6 +60,10 @@ void StyleLoad(int32_t* slot, const uint8_t* data, int32_t size, int32_t seqSlot
     });
 }
 
+int32_t StyleCanLoad(const uint8_t* data, int32_t size) {
+    return Guarded("StyleCanLoad", [&] { return int32_t{data && size >= 0 && CStyle::Read({data, size_t(size)})}; });
+}
+
 int32_t StyleAttach(int32_t slot, int32_t seqSlot, int32_t eventId) {
     return Export("StyleAttach", [&](const CZephSeq& engine) {
         return int32_t{engine.EditStyle(slot) &&

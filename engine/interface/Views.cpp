@@ -4,6 +4,9 @@
 
 namespace {
 
+/// A size in pixels or bars, within what any screen or paper has.
+int32_t Extent(int32_t size) { return std::clamp(size, 0, 32767); }
+
 /// The tick that plays, -1 while nothing does.
 int64_t PlayTick(const CZephSeq& engine) {
     return engine.transport.IsPlaying() ? engine.transport.Position() / 1000 : -1;
@@ -50,7 +53,8 @@ int32_t GridOf(int32_t value) { return value == 8 || value == 16 || value == 32 
 
 int32_t BarViewCreate(int32_t slot, int32_t firstBar, int32_t numberOfBars) {
     return Export("BarViewCreate", [&](CZephSeq& engine) {
-        engine.barView = BarView(engine.Read(slot), firstBar, numberOfBars);
+        const int32_t bars = Extent(numberOfBars);
+        engine.barView = BarView(engine.Read(slot), std::min(firstBar, INT32_MAX - bars), bars);
         return int32_t(engine.barView.size());
     });
 }
@@ -127,11 +131,11 @@ void RollPrepare(int32_t slot, int32_t channel, int32_t* leftTick, int32_t lowes
         engine.rollSlot = slot;
         engine.roll.Prepare(engine.Read(slot), {.channel = channel,
                                                 .leftTick = leftTick ? *leftTick : 0,
-                                                .lowestNote = lowestNote,
-                                                .beatWidth = beatWidth,
-                                                .rowHeight = rowHeight,
-                                                .width = canvasWidth,
-                                                .height = canvasHeight});
+                                                .lowestNote = std::clamp(lowestNote, -128, 127),
+                                                .beatWidth = Extent(beatWidth),
+                                                .rowHeight = Extent(rowHeight),
+                                                .width = Extent(canvasWidth),
+                                                .height = Extent(canvasHeight)});
     });
 }
 
@@ -264,8 +268,8 @@ void StaffCreate(int32_t slot, int32_t channel, int32_t mode, int32_t* startBar,
                                        .isPaper = mode == 1,
                                        .firstBar = std::clamp(startBar ? *startBar : 1, 1, lastPossible),
                                        .firstRow = firstRow ? *firstRow : 0,
-                                       .width = width,
-                                       .height = height,
+                                       .width = Extent(width),
+                                       .height = Extent(height),
                                        .grid = {GridOf(grid), GridOf(resolution)},
                                        .scale = {std::clamp(lineHeight, 4, 32)}});
         const StaffPage& page = engine.staff.Page();

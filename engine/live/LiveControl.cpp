@@ -190,6 +190,11 @@ CLiveControl::Actions CLiveControl::TakeActions() {
     return actions;
 }
 
+bool CLiveControl::SongWaits() const {
+    const std::lock_guard lock(state_.lock);
+    return songStart_ == 0;
+}
+
 CStylePlayer::Place CLiveControl::Place() const {
     const std::lock_guard lock(state_.lock);
     return player_.Now();

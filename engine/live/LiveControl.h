@@ -58,6 +58,7 @@ public:
         std::optional<int32_t> songStart;  // a function wants the song from this tick on
     };
     Actions TakeActions();
+    bool SongWaits() const;  ///< to be started from its beginning
     CStylePlayer::Place Place() const;
 
     struct Dashboard {

@@ -212,10 +212,26 @@ std::string ScrolledValue2(int32_t status, int32_t delta, std::string_view text)
     return std::to_string(std::clamp(delta > 0 ? Sum(*value, *value) : *value / 2, 1, 32));
 }
 
+/// The note that a new program or controller is meant for: the first of its channel and tick behind all like events. 0
+/// for none.
+int32_t NoteThatNeeds(const CMidiSequence& sequence, const CMidiEvent& event) {
+    const int32_t kind = KindOfStatus(event.status);
+    if (kind != MidiStatus::Program && kind != MidiStatus::Controller) return 0;
+    int32_t note = 0;
+    for (int32_t id = sequence.FirstAt(event.ticks); id && sequence.At(id).ticks == event.ticks;
+         id = sequence.Next(id)) {
+        const CMidiEvent& other = sequence.At(id);
+        if (other.status == event.status && (kind == MidiStatus::Program || other.value1 == event.value1)) note = 0;
+        if (!note && other.status == MidiStatus::NoteOn + (event.status & 15)) note = id;
+    }
+    return note;
+}
+
 }  // namespace
 
 int32_t AddEvent(CMidiSequence& sequence, const CMidiEvent& event, std::string_view text) {
     const auto step = sequence.Record("Add");
+    if (const int32_t note = NoteThatNeeds(sequence, event)) return sequence.AddAhead(note, event);
     const int32_t id = sequence.Add(event, text);
     Settle(sequence, id, 0, {});
     return id;
@@ -390,6 +406,7 @@ Patch PatchOf(const CMidiSequence& sequence, int32_t id) {
 
 void SetPatch(CMidiSequence& sequence, int32_t id, const Patch& patch) {
     CMidiEvent event = sequence.At(id);
+    if (KindOfStatus(event.status) != MidiStatus::Program) return;
     const int32_t channel = event.status & 15;
     const auto step = sequence.Record("Edit", id);
 
@@ -409,7 +426,7 @@ void SetPatch(CMidiSequence& sequence, int32_t id, const Patch& patch) {
         if (value < 0) return;
         const CMidiEvent bank{
             .ticks = event.ticks, .value1 = controller, .value2 = value, .status = int16_t(176 + channel)};
-        sequence.AddBehind(sequence.At(id).previous, bank);
+        sequence.AddAhead(id, bank);
     };
     select(0, patch.msb);
     select(32, patch.lsb);

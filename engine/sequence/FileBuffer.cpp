@@ -24,7 +24,7 @@ CFileBuffer::FileChunk CFileBuffer::Chunk() {
     const auto name = Bytes(4);
     const uint32_t high = uint16_t(Number()), low = uint16_t(Number());
     const auto bytes = Bytes(std::min<size_t>(high << 16 | low, Left()));
-    return {{reinterpret_cast<const char*>(name.data()), name.size()}, bytes};
+    return {{reinterpret_cast<const char*>(name.data()), name.size()}, bytes, bytes.size() < (high << 16 | low)};
 }
 
 std::span<const uint8_t> CFileBuffer::Block() { return Bytes(uint16_t(Number())); }

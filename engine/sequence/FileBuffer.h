@@ -13,6 +13,7 @@ public:
     struct FileChunk {
         std::string_view name;  // four characters
         std::span<const uint8_t> bytes;
+        bool cut = false;  // the file ends before it does
     };
 
     explicit CFileBuffer(std::span<const uint8_t> bytes) : bytes_(bytes) {}

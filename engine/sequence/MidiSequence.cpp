@@ -208,6 +208,12 @@ int32_t CMidiSequence::AddBehind(int32_t previous, const CMidiEvent& event, std:
     return id;
 }
 
+int32_t CMidiSequence::AddAhead(int32_t next, const CMidiEvent& event) {
+    const int32_t id = AddBehind(At(next).previous, event);
+    Write(id).track = At(next).track;
+    return id;
+}
+
 void CMidiSequence::AddAll(const std::vector<NewEvent>& events) {
     struct Place {
         int32_t tick;

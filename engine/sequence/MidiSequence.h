@@ -116,6 +116,7 @@ public:
 
     int32_t Add(const CMidiEvent& event, std::string_view text = {});
     int32_t AddBehind(int32_t previous, const CMidiEvent& event, std::string_view text = {});
+    int32_t AddAhead(int32_t next, const CMidiEvent& event);     ///< directly, also in the file's track
     int32_t AddNote(const CMidiEvent& noteOn, int32_t endTick);  ///< the note-off has the same values
     void AddEnd(int32_t noteOn, int32_t tick);                   ///< the note-off of a note that has none
     void Pair(int32_t noteOn, int32_t noteOff);
@@ -177,6 +178,7 @@ public:
 
     std::string name;                          // of a live recording
     std::vector<uint8_t> styleSection;         // CASM bytes behind the tracks of a loaded file
+    bool cutShort = false;                     // that file was damaged, and a part of it is lost
     std::vector<uint8_t> image;                // built for saving
     std::unique_ptr<CMidiSequence> clipboard;  // what was cut or copied
 

@@ -36,18 +36,30 @@ int32_t CMidiSequence::NotePairs::NoteOn(int32_t id, Key& key) {
     if (!key.sounding) {
         key.surplus = 0;
     } else if (sequence_.At(key.sounding).ticks == sequence_.At(id).ticks) {
-        const int32_t partner = sequence_.At(id).partner;
-        if (partner) {
-            Drop(partner);
-        } else if (IsFromOtherTrack(id, key.sounding)) {
-            ++key.elsewhere;
-        }
-        return Drop(id);
+        return KeepLouder(id, key);
     } else {
         EndSounding(key, id);
     }
     key.sounding = id;
     return sequence_.Next(id);
+}
+
+/// Of two notes on one key and tick.
+int32_t CMidiSequence::NotePairs::KeepLouder(int32_t id, Key& key) {
+    const CMidiEvent first = sequence_.At(key.sounding), second = sequence_.At(id);
+    const bool louder = second.value2 > first.value2;
+    if (louder && first.partner && second.partner) {
+        Drop(first.partner);
+        Drop(std::exchange(key.sounding, id));
+        return sequence_.Next(id);
+    }
+    if (louder) sequence_.Edit(key.sounding).value2 = second.value2;
+    if (second.partner) {
+        Drop(second.partner);
+    } else if (IsFromOtherTrack(id, key.sounding)) {
+        ++key.elsewhere;
+    }
+    return Drop(id);
 }
 
 bool CMidiSequence::NotePairs::IsFromOtherTrack(int32_t a, int32_t b) const {

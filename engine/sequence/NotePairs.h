@@ -25,6 +25,7 @@ private:
 
     int32_t NoteOff(int32_t id, Key& key);
     int32_t NoteOn(int32_t id, Key& key);
+    int32_t KeepLouder(int32_t id, Key& key);
     bool IsFromOtherTrack(int32_t a, int32_t b) const;
     void EndSounding(Key& key, int32_t next);
     int32_t NewEnd(int32_t noteOn);

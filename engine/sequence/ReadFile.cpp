@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <functional>
 
 #include "sequence/FileBuffer.h"
 #include "sequence/MidiSequence.h"
@@ -18,7 +19,8 @@ constexpr uint8_t endOfTrack = 47, sequencerSpecific = 127;
 /// Reads one track, event by event. Never past its end; damage ends the track.
 class TrackReader {
 public:
-    explicit TrackReader(std::span<const uint8_t> bytes) : at_(bytes.data()), end_(bytes.data() + bytes.size()) {}
+    explicit TrackReader(const CFileBuffer::FileChunk& chunk)
+        : at_(chunk.bytes.data()), end_(at_ + chunk.bytes.size()), cut_(chunk.cut) {}
 
     // the event that was read last
     int32_t ticks = 0;
@@ -27,7 +29,13 @@ public:
     std::span<const uint8_t> bytes;  // of a meta or system exclusive event
 
     bool Next() {
-        if (!Time()) return false;
+        do {
+            if (at_ == end_) {
+                ended_ = !cut_;
+                return false;
+            }
+            if (!Time()) return false;
+        } while (SkipStray());
         ticks = now_;
         if (*at_ >= sysex) return Long();
         if (*at_ >= 0x80) running_ = *at_++;
@@ -44,7 +52,20 @@ public:
 
     int32_t End() const { return now_; }
 
+    /// Once Next has failed: whether that was the track's end, and no damage.
+    bool Ended() const { return ended_; }
+
 private:
+    /// Messages that belong on a cable only, such as clock and song position, get into files by recording.
+    bool SkipStray() {
+        constexpr uint8_t timeCode = 0xF1, songPosition = 0xF2, songSelect = 0xF3;
+        const uint8_t stray = *at_;
+        if (stray <= sysex || stray == packet || stray == meta) return false;
+        const int32_t size = stray == songPosition ? 3 : stray == timeCode || stray == songSelect ? 2 : 1;
+        at_ += std::min<ptrdiff_t>(size, end_ - at_);
+        return true;
+    }
+
     bool Number(uint32_t& number) {
         number = 0;
         for (int32_t i = 0; i < 4 && at_ != end_; ++i) {
@@ -66,10 +87,9 @@ private:
         if (status == meta) {
             if (at_ == end_) return false;
             data1 = *at_++;
-        } else if (status != sysex && status != packet) {
-            return false;
+            ended_ = data1 == endOfTrack;
         }
-        if (!Bytes() || (status == meta && data1 == endOfTrack)) return false;
+        if (ended_ || !Bytes()) return false;
         if (status == sysex) JoinPackets();
         return true;
     }
@@ -102,6 +122,8 @@ private:
 
     const uint8_t* at_;
     const uint8_t* end_;
+    bool cut_;
+    bool ended_ = false;
     int32_t now_ = 0;
     uint8_t running_ = 0;
     std::vector<uint8_t> joined_;  // a system exclusive message that came in packets
@@ -138,6 +160,7 @@ struct FileTracks {
     int32_t division = 0;   // file ticks in a quarter note
     bool realTime = false;  // counted in film frames: tempos mean nothing
     size_t end = 0;         // offset behind the last track
+    bool lacksTracks = false;
 };
 
 std::optional<FileTracks> ReadTracks(std::span<const uint8_t> data) {
@@ -159,10 +182,11 @@ std::optional<FileTracks> ReadTracks(std::span<const uint8_t> data) {
         result.end = file.Offset();
         const auto chunk = file.Chunk();
         if (chunk.name == "CASM") break;
-        if (chunk.name == "MTrk") result.tracks.emplace_back(chunk.bytes);
+        if (chunk.name == "MTrk") result.tracks.emplace_back(chunk);
         result.end = file.Offset();
     }
     if (result.tracks.empty()) return {};
+    result.lacksTracks = result.tracks.size() < size_t(count);
     return result;
 }
 
@@ -238,6 +262,12 @@ public:
         return int32_t(std::min<int64_t>(end, INT32_MAX));
     }
 
+    /// Once all is read: whether a track has broken off or is missing.
+    bool CutShort() const {
+        return file_.lacksTracks ||
+               !std::all_of(file_.tracks.begin(), file_.tracks.end(), std::mem_fn(&TrackReader::Ended));
+    }
+
 private:
     static DetailsPtr ReadLong(const TrackReader& track, CMidiEvent& event) {
         EventDetails details;
@@ -302,6 +332,7 @@ std::optional<FileEnd> CMidiSequence::ReadFile(std::span<const uint8_t> data) {
         }
     }
     pairs.End();
+    cutShort = tracks.CutShort();
     changed_ = false;
     ++changeCount_;
     return FileEnd{tracks.End(), end};

@@ -12,7 +12,8 @@ void CPianoRoll::Prepare(const CMidiSequence& sequence, const RollView& view) {
     const int64_t quarter = sequence.ticksPerQuarter;
     const auto place = [&](int32_t tick) {
         const int64_t pixels = (int64_t{tick} - view_.leftTick) * view_.beatWidth;
-        return int32_t((pixels < 0 ? pixels - quarter + 1 : pixels) / quarter);
+        constexpr int64_t farAway = INT32_MAX / 4;  // sums of places must fit
+        return int32_t(std::clamp((pixels < 0 ? pixels - quarter + 1 : pixels) / quarter, -farAway, farAway));
     };
 
     beats_.clear();

@@ -1,6 +1,7 @@
 #include "SharedState.h"
 
 #include "live/Live.h"
+#include "platform/Messages.h"
 #include "shared/files/FileDialogs.h"
 #include "shared/files/SongsAndStyles.h"
 #include "shared/music/Channels.h"
@@ -23,13 +24,16 @@ std::vector<std::function<void()>> KeepSharedState() {
         (restore.push_back([variable = &variables, value = variables] { *variable = value; }), ...);
     };
 
+    // Messages.h
+    keep(NobodyAnswers);
+
     // FileDialogs.h
     keep(PickedStyle);
 
     // SongsAndStyles.h
     keep(CurrentSeqId, CurrentStyleId, OpenedMidiFile, OpenedStyleFile, PrevStyleFile, OpenedSongFile, OpenedPlaylist,
          OpenedMidiLoops, liveFileType, InitialMidiFolder, InitialStyleFolder, ListFilesFolder, ListStylesFolder,
-         bStyleMissing, bUseTempoOfStyleInSong, bEditStyleTrack, bActivatedFromStyleEditor, ClipBoardId);
+         bStyleMissing, bUseTempoOfStyleInSong, bEditStyleTrack, bActivatedFromStyleEditor, ClipBoardId, FilesCutShort);
 
     // Channels.h
     keep(SeqChannel);

@@ -5,6 +5,7 @@
 
 #include "ExpectSound.h"
 #include "Fuzz.h"
+#include "sequence/EventEdits.h"
 #include "sequence/MidiSequence.h"
 
 namespace {
@@ -256,4 +257,57 @@ TEST(MidiFile, DamagedFilesAreReadSoundly) {
             ExpectSound(again);
         }
     });
+}
+
+TEST(MidiFile, SkipsStrayMessagesAndKnowsWhenMusicIsLost) {
+    const struct {
+        const char* track;
+        size_t missing;  // bytes at the end of the file
+        int32_t lastTick;
+        bool cutShort;
+    } cases[] = {
+        {"00 90 3C 64 01 F8 01 F2 10 20 01 F1 05 01 F3 01 01 FE 01 3C 00 00 FF 2F 00", 0, 6, false},
+        {"00 90 3C 64 05 3C 00", 0, 5, false},
+        {"00 90 3C 64 05 3C 00 00 FF 2F 00", 1, 5, false},
+        {"00 90 3C 64 05 3C 00 05 3E 64", 3, 5, true},
+        {"00 90 3C 64 05 3C 00 00 FF 01 7F 05 3E 64", 0, 5, true},
+    };
+    for (const auto& [track, missing, lastTick, cutShort] : cases) {
+        Bytes file = File(0, 480, {Track(track)});
+        file.resize(file.size() - missing);
+        CMidiSequence song;
+        ASSERT_TRUE(song.ReadFile(file)) << track;
+        EXPECT_EQ(song.LastTick(), lastTick) << track;
+        EXPECT_EQ(song.cutShort, cutShort) << track;
+    }
+}
+
+TEST(MidiFile, KeepsTheLouderOfTwoNotesOnOneKeyAndTick) {
+    for (const char* track : {"00 99 24 1E 00 24 6E 05 24 00 00 24 00", "00 99 24 6E 00 24 1E 05 24 00 00 24 00"}) {
+        CMidiSequence song;
+        ASSERT_TRUE(song.ReadFile(File(0, 480, {Track(track)})));
+        EXPECT_EQ(song.At(song.First()).value2, 110);
+        song.AddNote({.value1 = 36, .value2 = 120, .status = 0x99}, 9);
+        song.PairNotes();
+        EXPECT_EQ(song.At(song.First()).value2, 120);
+        EXPECT_EQ(song.Next(song.First()), song.Last());
+        EXPECT_EQ(song.LastTick(), 9);
+    }
+}
+
+TEST(MidiFile, HasAChosenSoundAheadOfItsNoteInEveryKindOfFile) {
+    CMidiSequence song;
+    ASSERT_TRUE(song.ReadFile(File(1, 480, {Track("00 FF 2F 00"), Track("00 91 3C 64 05 3C 00")})));
+    const int32_t note = song.First();
+    SetPatch(song, note, {.program = 5, .msb = 1, .lsb = 2});
+    EXPECT_EQ(song.At(note).value1, 60) << "a note has no program";
+    SetPatch(song, AddEvent(song, {.status = 0xC1}, ""), {.program = 5, .msb = 1, .lsb = -1});
+    AddEvent(song, {.value1 = 7, .value2 = 30, .status = 0xB1}, "");
+    for (const FileOptions options : {FileOptions{.type = 0}, {.type = 1}, {.type = 1, .subType = 1}}) {
+        CMidiSequence saved;
+        ASSERT_TRUE(saved.ReadFile(song.WriteFile(options)));
+        std::vector<int32_t> statuses;
+        for (int32_t id = saved.First(); id; id = saved.Next(id)) statuses.push_back(saved.At(id).status);
+        EXPECT_EQ(statuses, (std::vector<int32_t>{0xB1, 0xC1, 0xB1, 0x91, 0x81}));
+    }
 }

@@ -123,7 +123,7 @@ TEST_F(Tweaker, SelectsInstrumentsWithTheirBanks) {
     Add(500, 176 + 2, 0, 1);
     Set(0, {.kind = 2, .patch = 5, .bankMsb = 8, .bankLsb = 0, .newChannel = 4, .newPatch = 9, .newBankMsb = 2});
     TweakerConvert(0);
-    EXPECT_EQ(Messages(), "b4 0 2, c4 9 0, 94 60 100, b2 32 3, c2 5 0, 92 62 100, b2 0 1, ");
+    EXPECT_EQ(Messages(), "b4 0 2, c4 9 0, 94 60 100, b2 32 3, c2 5 0, b2 0 1, 92 62 100, ");
 }
 
 TEST_F(Tweaker, ConvertsNotesAndControllers) {

@@ -226,3 +226,15 @@ TEST_F(PianoRoll, LightsEachNoteOnceAndTurnsThePage) {
     PlayTo(10 * 480);
     EXPECT_EQ(next(), std::pair(3, -1));
 }
+
+TEST_F(Views, KeepExtremeSizesWithinBounds) {
+    NoteAt(0, 100 * bar, 60);
+    EXPECT_EQ(BarViewCreate(0, INT32_MAX, INT32_MAX), 32767 * 16);
+    for (const int32_t size : {1, INT32_MAX, INT32_MIN}) {
+        int32_t left = 0, firstBar = 1;
+        RollPrepare(0, 0, &left, size, size, size, INT32_MAX, size, 0);
+        EXPECT_LE(zephSeq->roll.Beats().size(), 32769U);
+        StaffCreate(0, 0, 0, &firstBar, size, size, 16, 4, 8, nullptr, nullptr);
+        EXPECT_LT(zephSeq->staff.Page().lines.at(0).bars.size(), 32767U);
+    }
+}

@@ -1,5 +1,6 @@
 #include <QFileInfo>
 #include <QPainter>
+#include <QScopeGuard>
 #include <set>
 
 #include "live/dialogs/KeyDialog.h"
@@ -300,7 +301,10 @@ private:
     /// The chosen file is opened at once.
     void ChooseFile(int32_t type) {
         const bool isStyle = type == LiveFileType::Style;
-        if (!isStyle) StopPlayingAndWait();
+        if (!isStyle || liveFileType != LiveFileType::Style) StopPlayingAndWait();
+        const auto soundAsBefore = qScopeGuard([isStyle] {
+            if (!isStyle && liveFileType == LiveFileType::Style) Engine(SendControlData)();
+        });
         const bool mayOpen = isStyle ? MayReplaceStyle() : MayReplaceSong();
         const bool opened = mayOpen && (isStyle ? OpenStyle() : OpenMidiFile());
         const bool isOtherKind = isStyle != (fileType_ == LiveFileType::Style);

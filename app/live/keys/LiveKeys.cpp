@@ -30,8 +30,7 @@ void PlaySong(const QString& file) {
     InitialMidiFolder = FolderPath(file);
     OpenedMidiFile = file;
     LoadSequenceStyles(CurrentSeqId);
-    SequencerSetBar(1);
-    SequencerSendChannels();
+    SendChannelsAt(1);
     Engine(SmfPlay)(CurrentSeqId, 0, 0, 0, 0, 0, 0);
     SequencerPlay.Enabled = true;
 }
@@ -74,15 +73,20 @@ void LiveKeys::PressPreset(int32_t source, int32_t key, int32_t number) {
         const KeyAction action = ReadKeyAction(number);
         if (action.type1 != KeyActionType::Preset || ReadPreset(number).FilePath != preset.FilePath)
             return;  // another menu has come
-        OpenPreset(source, key, preset.FileType, preset.FilePath);
+        OpenPreset(source, key, number);
     });
 }
 
-void LiveKeys::OpenPreset(int32_t source, int32_t key, int32_t type, const QString& file) {
+void LiveKeys::OpenPreset(int32_t source, int32_t key, int32_t number) {
     using namespace GlobalStuff;
-    const bool style = type == LiveFileType::Style;
-    if (!QFileInfo(file).isFile()) return TellNotLoaded(style ? "style" : "MIDI file", file, "It doesn't exist.");
-    if (!(style ? MayReplaceStyle() : MayReplaceSong())) return;
+    CPreset preset = ReadPreset(number);
+    const bool style = preset.FileType == LiveFileType::Style;
+    const bool isThere = QFileInfo(preset.FilePath).isFile();
+    const QString file = isThere ? preset.FilePath : style ? FindStyle(preset.FilePath) : FindMidiFile(preset.FilePath);
+    if (file.isEmpty()) return TellNotLoaded(style ? "style" : "MIDI file", preset.FilePath, "It doesn't exist.");
+    if (!(style ? CanLoadStyle(file) && MayReplaceStyle() : CanLoadMidiFile(file) && MayReplaceSong())) return;
+    preset.FilePath = file;
+    if (!isThere) StorePreset(number, preset);  // the engine knows the preset's style by its path
     Press(source, key);
     autoReturn_ = false;
     if (style)

@@ -31,7 +31,7 @@ signals:
 private:
     bool Press(int32_t source, int32_t key);
     void PressPreset(int32_t source, int32_t key, int32_t number);
-    void OpenPreset(int32_t source, int32_t key, int32_t type, const QString& file);
+    void OpenPreset(int32_t source, int32_t key, int32_t number);
 
     Choice& choice_;
     int keepMenu_ = 0;

@@ -2,10 +2,8 @@
 
 #include <QFileInfo>
 #include <QStandardPaths>
-#include <algorithm>
 
 #include "platform/Guarded.h"
-#include "platform/Messages.h"
 #include "shared/engine/Engine.h"
 #include "shared/files/Files.h"
 #include "shared/files/Paths.h"
@@ -73,12 +71,9 @@ bool GlobalStuff::OpenMidiFile() {
         if (opened) {
             NameCurrentSong(file);
             LoadSequenceStyles(CurrentSeqId);
-            UnmuteAll();
         }
         MainWindow::ForEach("Global.OpenMidiFile", [](MainWindow& window) { window.GoToStart(); });
-        SequencerSetBar(1);
-        SequencerSendChannels();
-        DisplaySequencerWindow();  // last: the strips work on the bar that they show
+        ShowAndSendSong();
         return opened;
     });
 }
@@ -108,14 +103,7 @@ QString GlobalStuff::PickStyleName() {
 bool GlobalStuff::OpenIns() {
     const QString file = AskFileToOpen("Select an instrument definition file", FileTypes::InsFiles,
                                        QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation));
-    std::vector<CBank> banks = InsBank;
-    std::vector<CPatch> patches = InsPatches;
-    if (file.isEmpty() || !LoadIns(file)) return false;
-    if (!std::all_of(InsBank.begin(), InsBank.end(), [](const CBank& bank) { return bank.Deleted; })) return true;
-    InsBank = std::move(banks);
-    InsPatches = std::move(patches);
-    Tell("No patch names found in " + file);
-    return false;
+    return !file.isEmpty() && LoadIns(file);
 }
 
 bool GlobalStuff::SaveFileAs(SaveKind kind) {

@@ -1,9 +1,12 @@
 #include "shared/files/Files.h"
 
+#include <unistd.h>
+
 #include <QFileDialog>
 #include <QFileIconProvider>
 #include <QFileInfo>
 #include <QSaveFile>
+#include <cerrno>
 #include <limits>
 
 #include "platform/Messages.h"
@@ -31,6 +34,12 @@ QString Run(QFileDialog& dialog, const FileType& type, const QString& folder) {
     const bool chosen = dialog.exec() == QDialog::Accepted;
     if (auto* window = qobject_cast<OrderedWindow*>(dialog.parentWidget())) WindowOrder::Show(window);
     return chosen ? dialog.selectedFiles().value(0) : QString();
+}
+
+/// Sticks and network drives report their errors only now, and the commit would overlook them. Gives the reason.
+QString Flush(const QSaveFile& file) {
+    const bool done = fdatasync(file.handle()) == 0 || errno == EINVAL;  // not every disk can
+    return done ? QString() : qt_error_string(errno);
 }
 
 }  // namespace
@@ -82,7 +91,8 @@ bool GlobalStuff::WriteFile(const QString& kind, const QString& path, const QByt
         for (qint64 done = 0; done < data.size() && file.error() == QFileDevice::NoError;)
             done += file.write(data.constData() + done, data.size() - done);
         if (file.error() != QFileDevice::NoError) reason = file.errorString();
-        if (file.commit()) return true;
+        if (reason.isEmpty()) reason = Flush(file);
+        if (reason.isEmpty() && file.commit()) return true;
     }
     TellNotSaved(kind, path, reason.isEmpty() ? file.errorString() : reason);
     return false;

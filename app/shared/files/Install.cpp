@@ -31,30 +31,36 @@ Delivery DeliveryOf(int32_t edition) {
     }
 }
 
-void Copy(const QString& from, const QString& to) {
-    if (QFile::exists(to)) return;
+/// False when it is worth another try.
+bool Copy(const QString& from, const QString& to) {
+    if (QFile::exists(to)) return true;
     QFile file(from);
     if (!file.copy(to)) {
         LogLine(1, ("Unable to install " + to + ": " + file.errorString()).toUtf8());
-        return;
+        return !QFile::exists(from);
     }
     QFile::setPermissions(to, file.permissions() | QFile::WriteOwner);  // an installation may be read-only
+    return true;
 }
 
 }  // namespace
 
 void GlobalStuff::FirstSessionInstall() {
-    if (QFile::exists(fDocuments + CfgFileName)) return;
-    Guarded("Global.FirstSessionInstall", [] {
+    QFile unfinished(fDocuments + ".installing");
+    if (QFile::exists(fDocuments + CfgFileName) && !unfinished.exists()) return;
+    Guarded("Global.FirstSessionInstall", [&] {
         const Delivery delivery = DeliveryOf(ProductCode);
         QDir().mkpath(fDocuments);
-        for (const QString& file : delivery.Files) Copy(fStartFolder + "Files/" + file, fDocuments + file);
+        const bool marked = unfinished.open(QIODevice::WriteOnly);
+        bool whole = true;
+        for (const QString& file : delivery.Files) whole &= Copy(fStartFolder + "Files/" + file, fDocuments + file);
         for (const QString& folder : delivery.Folders) {
             const QString name = QDir(folder).dirName();
             QDir(fDocuments).mkdir(name);
             for (const QString& file : QDir(fStartFolder + folder).entryList(QDir::Files))
-                Copy(fStartFolder + folder + '/' + file, fDocuments + name + '/' + file);
+                whole &= Copy(fStartFolder + folder + '/' + file, fDocuments + name + '/' + file);
         }
-        Copy(fStartFolder + "Files/" + CfgFileName, fDocuments + CfgFileName);  // last: an interrupted install goes on
+        if (whole || marked) whole &= Copy(fStartFolder + "Files/" + CfgFileName, fDocuments + CfgFileName);
+        if (whole) unfinished.remove();
     });
 }

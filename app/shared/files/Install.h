@@ -2,8 +2,8 @@
 
 namespace GlobalStuff {
 
-/// Fills the user data folder with the edition's styles, songs and settings, if it has no configuration file yet. Files
-/// that are already there stay.
+/// Fills the user data folder with the edition's styles, songs and settings, if it has no configuration file yet or the
+/// last attempt has left something out. Files that are already there stay.
 void FirstSessionInstall();
 
 }  // namespace GlobalStuff

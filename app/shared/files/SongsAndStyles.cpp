@@ -12,9 +12,12 @@
 #include "shared/files/FileTypes.h"
 #include "shared/files/Files.h"
 #include "shared/files/Paths.h"
+#include "shared/music/Channels.h"
 #include "shared/music/Texts.h"
 #include "shared/play/Edits.h"
+#include "shared/play/Transport.h"
 #include "shared/program/Karaoke.h"
+#include "shared/program/Log.h"
 #include "shared/program/MainWindows.h"
 #include "shared/program/Program.h"
 
@@ -58,20 +61,53 @@ void GiveTempoToSong(int32_t styleSlot) {
     Engine(SmfSetTempo)(GlobalStuff::CurrentSeqId, Engine(SmfGetTempo)(SequenceSlot::OfStyle(styleSlot)));
 }
 
-bool IsStyleFile(const QString& path) {
-    return QDir::isAbsolutePath(path) && QFileInfo(path).isFile() && FileTypes::StyleFiles.Has(path);
+QString FindFile(const QString& path, const FileType& type, const QString& folderName) {
+    const auto fits = [&type](const QString& file) {
+        return QDir::isAbsolutePath(file) && QFileInfo(file).isFile() && type.Has(file);
+    };
+    if (fits(path)) return path;
+    const QString folder = GlobalStuff::fDocuments + folderName + '/';
+    if (QString moved = folder + path.section('/' + folderName + '/', -1); fits(moved)) return moved;
+    const QString name = GlobalStuff::CleanFileName(path);
+    for (const QString& other : QDir(folder).entryList(QDir::Files))
+        if (other.compare(name, Qt::CaseInsensitive) == 0 && fits(folder + other)) return folder + other;
+    return {};
+}
+
+constexpr char noMidiFile[] = "It is damaged or not a MIDI file.";
+constexpr char noStyle[] = "It is damaged or not a style.";
+
+template <class Check>
+bool CanLoad(const QString& kind, const QString& file, Check check, const QString& reason) {
+    const std::optional<QByteArray> data = GlobalStuff::ReadFile(kind, file);
+    if (!data) return false;
+    if (check(BytesOf(*data), static_cast<int32_t>(data->size()))) return true;
+    GlobalStuff::TellNotLoaded(kind, file, reason);
+    return false;
+}
+
+void NoteCutShort(const QString& file) {
+    GlobalStuff::FilesCutShort += file;
+    const QString text = "MIDI file " + file + " is damaged. A part of its music could not be read.";
+    if (GlobalStuff::bPlaylistPlaying)
+        GlobalStuff::LogLine(1, text.toUtf8());
+    else
+        Tell(text);
 }
 
 }  // namespace
 
-QString GlobalStuff::FindStyle(const QString& style) {
-    if (IsStyleFile(style)) return style;
-    const QString folder = fDocuments + "Styles/";
-    const QString name = CleanFileName(style);
-    for (const QString& other : QDir(folder).entryList(QDir::Files))
-        if (other.compare(name, Qt::CaseInsensitive) == 0 && IsStyleFile(folder + other)) return folder + other;
-    return {};
+QString GlobalStuff::FindStyle(const QString& style) { return FindFile(style, FileTypes::StyleFiles, "Styles"); }
+
+QString GlobalStuff::FindMidiFile(const QString& song) {
+    return FindFile(song, FileTypes::MidifilesAndStyles, "MIDI files");
 }
+
+bool GlobalStuff::CanLoadMidiFile(const QString& file) {
+    return CanLoad("MIDI file", file, Engine(SmfCanLoad), noMidiFile);
+}
+
+bool GlobalStuff::CanLoadStyle(const QString& file) { return CanLoad("style", file, Engine(StyleCanLoad), noStyle); }
 
 QString GlobalStuff::FileOfCurrentSong() {
     if (CurrentSeqId == SequenceSlot::StyleTrack) return OpenedStyleFile;
@@ -89,18 +125,23 @@ bool GlobalStuff::LoadMidiFile(const QString& file, int32_t slot) {
         const std::optional<QByteArray> data = ReadFile("MIDI file", file);
         if (!data) return false;
         if (!Engine(SmfLoad)(slot, BytesOf(*data), static_cast<int32_t>(data->size()))) {
-            TellNotLoaded("MIDI file", file, "It is damaged or not a MIDI file.");
+            TellNotLoaded("MIDI file", file, noMidiFile);
             return false;
         }
         ClearClipboard(slot);
         MainWindow::ForEach("Global.LoadMidiFile", [](MainWindow& window) { window.GoToStart(); });
+        if (slot == CurrentSeqId) UnmuteAll();
+        FilesCutShort.removeAll(file);
+        if (Engine(SmfIsCutShort)(slot)) NoteCutShort(file);
         return true;
     });
 }
 
 bool GlobalStuff::SaveMidiFile(const QString& file, int32_t slot) {
     return Guarded("Global.SaveMidiFile", [&] {
-        return Save("MIDI file", file, slot, slot, Engine(SmfSavePrepare), Engine(SmfSaveGetBuffer));
+        if (!Save("MIDI file", file, slot, slot, Engine(SmfSavePrepare), Engine(SmfSaveGetBuffer))) return false;
+        FilesCutShort.removeAll(file);
+        return true;
     });
 }
 
@@ -113,9 +154,9 @@ bool GlobalStuff::LoadStyle(const QString& file, int32_t& slot, int32_t seqSlot,
         Engine(StyleLoad)(&slot, BytesOf(*data), static_cast<int32_t>(data->size()), seqSlot, eventId,
                           name.toUtf8().constData());
         if (slot == -1) {
-            TellNotLoaded("style", file,
-                          anyFreeSlot ? "It is damaged or not a style, or too many styles are loaded already."
-                                      : "It is damaged or not a style.");
+            TellNotLoaded(
+                "style", file,
+                anyFreeSlot ? "It is damaged or not a style, or too many styles are loaded already." : noStyle);
         }
         if (slot < 0) return false;
         ClearClipboard(SequenceSlot::OfStyle(slot));
@@ -182,7 +223,7 @@ void GlobalStuff::InitSequence() {
         Engine(SmfInit)(CurrentSeqId);
         ClearClipboard(CurrentSeqId);
         NameCurrentSong({});
-        DisplaySequencerWindow();
+        ShowAndSendSong();
     });
 }
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QString>
+#include <QStringList>
 #include <cstdint>
 
 #include "zephnumbers.h"
@@ -37,6 +37,19 @@ inline int32_t ClipBoardId = -1;                // the engine's slot that holds 
 QString FileOfCurrentSong();
 void NameCurrentSong(const QString& file);
 
+/// Songs that could be read only in part. Save asks for a name, so that the rest isn't lost for good.
+inline QStringList FilesCutShort;
+
+/// The file that a song, a preset or the settings name: where they say, else the one of that name in "Styles" or "MIDI
+/// files" of the user data folder. Empty when there is none.
+QString FindStyle(const QString& style);
+QString FindMidiFile(const QString& song);
+
+/// Whether a load would work. Changes nothing.
+bool CanLoadMidiFile(const QString& file);
+bool CanLoadStyle(const QString& file);
+
+/// A new current song starts with all channels unmuted.
 bool LoadMidiFile(const QString& file, int32_t slot);
 bool SaveMidiFile(const QString& file, int32_t slot);
 

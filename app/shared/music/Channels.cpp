@@ -18,7 +18,7 @@ struct ChannelSetting {
     int32_t CSeqChannel::*eventId;
     int32_t status;
     int32_t controller;           // 0 for programs
-    const int32_t* defaultValue;  // sent without an event; null: nothing is sent
+    const int32_t* defaultValue;  // sent without an event; null for a bank: 0 where another was sent
     const char* name;             // in the log
 };
 
@@ -38,11 +38,14 @@ constexpr ChannelSetting settings[] = {
      "chorus"},
 };
 
-/// Takes note of an event that sets something on a channel.
-void Chase(int32_t record, int32_t kind, int32_t data1, int32_t eventId) {
-    for (const ChannelSetting& setting : settings)
-        if (setting.status == kind && (kind == MidiStatus::Program || setting.controller == data1))
-            GlobalStuff::SeqChannel[static_cast<size_t>(record)].*setting.eventId = eventId;
+/// Takes note of an event that sets something on a channel. One of the next bar counts only where there is no other.
+void Chase(int32_t record, const SongEvent& event, bool ofNextBar) {
+    for (const ChannelSetting& setting : settings) {
+        if (setting.status != event.Kind()) continue;
+        if (setting.status == MidiStatus::Controller && setting.controller != event.value1) continue;
+        int32_t& eventId = GlobalStuff::SeqChannel[static_cast<size_t>(record)].*setting.eventId;
+        if (!ofNextBar || !IsEvent(eventId)) eventId = event.id;
+    }
 }
 
 bool InStyleEditor() { return GlobalStuff::CurrentWindow == WindowId::StyleEditor; }
@@ -51,8 +54,11 @@ void Send(int32_t seqId, int32_t channel, const ChannelSetting& setting) {
     const int32_t eventId = GlobalStuff::SeqChannel[static_cast<size_t>(channel)].*setting.eventId;
     if (const auto values = ValuesOf(seqId, eventId, QByteArray("SequencerSendChannels ") + setting.name))
         return Engine(MidiPortSendShort)(setting.status + channel, values->value1, values->value2);
-    if (!setting.defaultValue) return;
-    Engine(MidiPortSendShort)(setting.status + channel, setting.controller, *setting.defaultValue);
+    const bool takesBank0 = channel != MidiChannel::Drums;  // there it ends the drums of some instruments
+    if (setting.defaultValue)
+        Engine(MidiPortSendShort)(setting.status + channel, setting.controller, *setting.defaultValue);
+    else if (takesBank0 && Engine(MidiPortGetController)(channel, setting.controller) > 0)
+        Engine(MidiPortSendShort)(setting.status + channel, setting.controller, 0);
 }
 
 }  // namespace
@@ -81,7 +87,7 @@ void GlobalStuff::SequencerSetBar(int32_t bar) {
 
             if (event.ticks > chaseTick) continue;
             if (const int32_t row = SimpleTrackToChan(0, event.Channel()); row >= 0)
-                Chase(row, event.Kind(), event.value1, event.id);
+                Chase(row, event, !inStyle && event.ticks == chaseTick);
         }
     });
 }
@@ -93,6 +99,11 @@ void GlobalStuff::SequencerSendChannels() {
         for (int32_t channel = 0; channel < 16; ++channel)
             for (const ChannelSetting& setting : settings) Send(seqId, channel, setting);
     });
+}
+
+void GlobalStuff::SendChannelsAt(int32_t bar) {
+    SequencerSetBar(bar);
+    SequencerSendChannels();
 }
 
 void GlobalStuff::UnmuteAll() {

@@ -38,6 +38,9 @@ void SequencerSetBar(int32_t bar);
 /// would take it down.
 void SequencerSendChannels();
 
+/// Both: due before a song plays from a bar.
+void SendChannelsAt(int32_t bar);
+
 void UnmuteAll();
 void AllNotesOff();
 

@@ -5,6 +5,7 @@
 #include <cstdlib>
 
 #include "platform/Guarded.h"
+#include "platform/Messages.h"
 #include "shared/engine/Engine.h"
 #include "shared/files/Files.h"
 #include "shared/music/Texts.h"
@@ -81,6 +82,11 @@ bool GlobalStuff::LoadIns(const QString& file) {
     Definitions definitions = Read(Decode(*data));
     if (definitions.banks.size() > maximumBanks || definitions.patches.size() > maximumPatches) {
         TellNotLoaded("instrument definitions", file, "It names more banks or instruments than there is room for.");
+        return false;
+    }
+    if (std::all_of(definitions.banks.begin(), definitions.banks.end(),
+                    [](const CBank& bank) { return bank.Deleted; })) {
+        Tell("No patch names found in " + file);
         return false;
     }
     InsBank = std::move(definitions.banks);

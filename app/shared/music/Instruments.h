@@ -35,8 +35,8 @@ inline std::vector<CBank> InsBank;      // up to 1001
 inline std::vector<CPatch> InsPatches;  // up to 10001
 inline constexpr int32_t GmBank = 0;    // whose names stand in for those that a bank doesn't have
 
-/// Replaces the lists with those of an instrument definition file. When it can't be read, they stay as they are; the
-/// user is told why.
+/// Replaces the lists with those of an instrument definition file. When it can't be read or has no usable bank, they
+/// stay as they are; the user is told why.
 bool LoadIns(const QString& file);
 
 /// Writes the lists. When that fails, the old file stays and the user is told why.

@@ -5,6 +5,7 @@
 #include "platform/NumberField.h"
 #include "shared/engine/Engine.h"
 #include "shared/files/SongsAndStyles.h"
+#include "shared/music/Channels.h"
 #include "shared/music/StyleTracks.h"
 #include "shared/play/Transport.h"
 #include "shared/program/MainWindows.h"
@@ -13,6 +14,12 @@ void GlobalStuff::EditSong(const std::function<void()>& work) {
     StopPlayingAndWait();
     const auto show = qScopeGuard([] { DisplaySequencerWindow(); });
     work();
+}
+
+void GlobalStuff::ShowAndSendSong() {
+    SequencerSetBar(1);
+    DisplaySequencerWindow();  // the strips turn to the bar that they show
+    if (!bActivatedFromStyleEditor) SequencerSendChannels();
 }
 
 void GlobalStuff::EditStyle(const QByteArray& name, const std::function<void()>& work) {

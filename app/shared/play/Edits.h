@@ -9,6 +9,9 @@ namespace GlobalStuff {
 /// Edits the current song. An engine call makes its own undo step; work of several calls begins with an UndoStep.
 void EditSong(const std::function<void()>& work);
 
+/// Shows the song and sends its channels, after a change that may have touched any of them.
+void ShowAndSendSong();
+
 /// Edits the current style, as one undo step of this name.
 void EditStyle(const QByteArray& name, const std::function<void()>& work);
 

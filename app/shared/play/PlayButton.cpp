@@ -40,11 +40,7 @@ void GlobalStuff::PlayButtonAction(const PushButton& button, int32_t fromBar, in
         if (button.Caption() != "Play" || Engine(IsPlaying)() != 0) return;
 
         EnsureSequenceStyles(CurrentSeqId);
-        // The sequencer window has sent its channels when it turned to the bar; a style track has the style's.
-        if (CurrentWindow != WindowId::Sequencer && !bActivatedFromStyleEditor) {
-            SequencerSetBar(fromBar);
-            SequencerSendChannels();
-        }
+        if (!bActivatedFromStyleEditor) SendChannelsAt(fromBar);  // a style's track has the style's
         if (record > 0) BeginRecording();
         MainWindow::ForEach("MainWindow.SongStarts", [fromBar](MainWindow& window) { window.SongStarts(fromBar); });
         Engine(SmfPlay)(CurrentSeqId, fromBar, thruBar, loop, record, metronome, halfSpeed);

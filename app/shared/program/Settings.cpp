@@ -10,6 +10,7 @@
 #include "platform/Look.h"
 #include "shared/engine/Engine.h"
 #include "shared/files/Files.h"
+#include "shared/files/Paths.h"
 #include "shared/files/SongsAndStyles.h"
 #include "shared/music/Keyboard.h"
 #include "shared/music/Texts.h"
@@ -209,7 +210,10 @@ void ReadSettings() {
 
 void LoadLastStyle(const QString& file) {
     if (ProductCode != EditionCode::Tavrolo || file.isEmpty()) return;
-    if (!UseStyle(file, 0) && !QFileInfo::exists(file)) InitialStyleFolder.clear();
+    const QString found = FindStyle(file);
+    if (found.isEmpty() && !QFileInfo::exists(file)) InitialStyleFolder.clear();
+    if (!found.isEmpty() && found != file) InitialStyleFolder = ListStylesFolder = FolderPath(found);
+    UseStyle(found.isEmpty() ? file : found, 0);
 }
 
 bool Save(const QString& file, const QString& styleFolder, const QString& midiFolder, const QString& style,

@@ -8,6 +8,7 @@
 #include "live/Live.h"
 #include "live/keys/KeyAction.h"
 #include "live/keys/Preset.h"
+#include "shared/files/Files.h"
 #include "shared/files/SongsAndStyles.h"
 #include "shared/play/Transport.h"
 #include "shared/program/Settings.h"
@@ -401,4 +402,64 @@ TEST_F(LiveWindow, RecordsAndSaves) {
         });
     EXPECT_TRUE(QFile::exists(File("take.mid")));
     EXPECT_EQ(InitialMidiFolder, File(""));
+}
+
+TEST_F(LiveWindow, BeginsAPresetsSongUnmutedAndWithItsChannelsEachTime) {
+    constexpr int space = 49;
+    const auto volume = [] { return Engine(MidiPortGetController)(4, ControllerNumber::Volume); };
+    AddEvent(0, 3 * 1920, MidiStatus::Controller + 4, ControllerNumber::Volume, 0);
+    ASSERT_TRUE(SaveMidiFile(File("fade.mid"), 0));
+    AssignPreset(43, LiveFileType::Song, File("fade.mid"));
+    Engine(SetChannelMute)(7, 1);
+    PressKey(A);
+    Pass(7000);
+    EXPECT_EQ(Engine(GetChannelMute)(7), 0);
+    ASSERT_EQ(volume(), 0);
+    PressKey(space);
+    Pass(100);
+    EXPECT_EQ(Engine(IsPlaying)(), 1);
+    EXPECT_EQ(volume(), 100);
+}
+
+TEST_F(LiveWindow, PlaysOnWhenAPresetsFileIsDamaged) {
+    MakeStyle("Polka.sty");
+    ASSERT_TRUE(UseStyle(File("Styles/Polka.sty")) && WriteFile("", File("bad.mid"), "no music"));
+    Engine(LiveSetChord)(0, 0, -1);
+    for (const int32_t type : {LiveFileType::Song, LiveFileType::Style}) {
+        AssignPreset(43, type, File("bad.mid"), "Other words");
+        PressKey(A);
+        Pass(100);
+        EXPECT_TRUE(Boxes.Take().startsWith("Unable to load"));
+        EXPECT_EQ(Engine(IsPlaying)(), 1);
+        EXPECT_EQ(liveFileType, LiveFileType::Style);
+        EXPECT_EQ(Shown("Lyrics"), "");
+    }
+}
+
+TEST_F(LiveWindow, FindsItsFilesInADataFolderThatHasMoved) {
+    QDir(File("")).mkpath("Styles/Folk");
+    QDir(File("")).mkpath("MIDI files");
+    MakeStyle("Folk/Polka.sty");
+    ASSERT_TRUE(SaveMidiFile(File("MIDI files/song.mid"), 0));
+    AssignPreset(43, LiveFileType::Style, "/old/home/Styles/Folk/Polka.sty");
+    AssignPreset(44, LiveFileType::Song, "/old/home/Song.mid");
+    for (const int key : {A, S}) {
+        PressKey(key);
+        Pass(30);
+    }
+    EXPECT_EQ(OpenedStyleFile, File("Styles/Folk/Polka.sty"));
+    EXPECT_EQ(OpenedMidiFile, File("MIDI files/song.mid"));
+
+    OpenedStyleFile = "/old/home/Styles/Folk/Polka.sty";
+    ASSERT_TRUE(SaveConfiguration(File("old.cfg")) && LoadConfiguration(File("old.cfg")));
+    EXPECT_EQ(OpenedStyleFile, File("Styles/Folk/Polka.sty"));
+    EXPECT_EQ(Boxes.Take(), "");
+}
+
+TEST_F(LiveWindow, HasADeliveredKeyForTheLyricsInFullSize) {
+    constexpr int F4 = 118;
+    Click("optLyricsViewer");
+    PressKey(F4);
+    Pass(15);
+    EXPECT_EQ(Control("Lyrics").size(), Surface().size());
 }

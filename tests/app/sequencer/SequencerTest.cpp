@@ -4,6 +4,7 @@
 #include "platform/Messages.h"
 #include "sequencer/Sequencer.h"
 #include "shared/files/FileDialogs.h"
+#include "shared/files/Files.h"
 #include "shared/files/SongsAndStyles.h"
 #include "shared/music/Channels.h"
 #include "shared/music/Keyboard.h"
@@ -265,4 +266,53 @@ TEST_F(SequencerWindow, ChangesTheTimeSignature) {
                  [&] { EXPECT_EQ(Shown(fields[0]) + ' ' + Shown(fields[1]) + ' ' + Shown(fields[2]), test.shown); });
     }
     EXPECT_EQ(Shown("btnTimesig"), "1/4");
+}
+
+TEST_F(SequencerWindow, SendsItsChannelsAtPlayAndAfterUndoAndNew) {
+    constexpr int32_t bar = 4 * 480;
+    const auto volume = [] { return Engine(MidiPortGetController)(0, ControllerNumber::Volume); };
+    const auto silence = [] { Engine(MidiPortSendShort)(MidiStatus::Controller, ControllerNumber::Volume, 0); };
+    AddEvent(0, 2 * bar, MidiStatus::Controller, ControllerNumber::Volume, 30);
+    AddEvent(0, 4 * bar, MidiStatus::Controller, ControllerNumber::Volume, 0);
+    silence();
+    Click("btnPlay");
+    EXPECT_EQ(volume(), 100);
+    StopPlayingAndWait();
+
+    Type("txtFrom", "5");
+    ASSERT_EQ(volume(), 0);
+    RunMenuItem("EditUndo");
+    EXPECT_EQ(volume(), 30);
+
+    Boxes.Answers = {QMessageBox::No};
+    RunMenuItem("FileNewMidiFile");
+    EXPECT_EQ(volume(), 100);
+}
+
+TEST_F(SequencerWindow, PlaysTheTempoThatIsTypedAfterSteps) {
+    Click("txtTempo");
+    Control<NumberField>("txtTempo").Step(5);
+    EXPECT_EQ(Engine(SmfGetTempo)(0), 125);
+    Type("txtTempo", "120");
+    EXPECT_EQ(Engine(SmfGetTempo)(0), 120);
+}
+
+TEST_F(SequencerWindow, SavesWhatIsLeftOfADamagedSongUnderANameThatItAsksFor) {
+    for (int32_t ticks = 0; ticks < 20; ++ticks) AddText(0, ticks, MetaType::Lyric, "la");
+    const QByteArray damaged = SavedBytes().chopped(30);
+    ASSERT_TRUE(WriteFile("", File("a.mid"), damaged));
+    Engine(SmfInit)(0);
+    Boxes.Files = {File("a.mid")};
+    RunMenuItem("FileOpenMidiFile");
+    EXPECT_TRUE(Boxes.Take().endsWith("A part of its music could not be read."));
+    Boxes.Files = {File("b.mid")};
+    RunMenuItem("FileSaveMidiFile");
+    EXPECT_EQ(ReadFile("", File("a.mid")), damaged);
+    EXPECT_EQ(OpenedMidiFile, File("b.mid"));
+
+    Boxes.Take();
+    bPlaylistPlaying = true;
+    EXPECT_TRUE(LoadMidiFile(File("a.mid"), 0));
+    EXPECT_EQ(Boxes.Take(), "") << "a list plays on";
+    EXPECT_TRUE(ReadFile("", File("log.txt"))->contains("a.mid is damaged"));
 }

@@ -2,6 +2,7 @@
 
 #include <QAbstractButton>
 #include <QAction>
+#include <QDir>
 #include <QFile>
 #include <QKeyEvent>
 #include <QLineEdit>
@@ -18,6 +19,7 @@
 #include "shared/engine/Engine.h"
 #include "shared/files/Files.h"
 #include "shared/files/SongsAndStyles.h"
+#include "shared/music/Instruments.h"
 #include "shared/play/Transport.h"
 #include "shared/program/Command.h"
 #include "shared/program/Log.h"
@@ -253,15 +255,78 @@ TEST_F(MainWindows, KeepTheSettingsWhenTheSystemEndsTheProgram) {
     ASSERT_TRUE(app.Open(1));
     QFile::remove(fDocuments + CfgFileName);
     Engine(SmfSetDirty)(0);
-    Boxes.Answers = {QMessageBox::Cancel, QMessageBox::Cancel};
-    for (const auto& [delay, number] : {std::pair(0, SIGINT), {200, SIGINT}, {400, SIGTERM}})
+    Boxes.Answers = {QMessageBox::Cancel, QMessageBox::Cancel, QMessageBox::Cancel};
+    for (const int number : {SIGHUP, SIGINT}) std::signal(number, SIG_DFL);  // however the tests were started
+    App::CatchSignals();
+    for (const auto& [delay, number] : {std::pair(0, SIGINT), {200, SIGINT}, {400, SIGHUP}, {600, SIGTERM}})
         QTimer::singleShot(delay, [number = number] { std::raise(number); });
     EXPECT_EQ(App::exec(), 0);
     EXPECT_EQ(windowsOpenCount, 0);
     app.Close();
     bClosing = false;
-    EXPECT_EQ(Boxes.Take().count("Sequence has been changed"), 2) << "asked at each Ctrl+C, and not by the system";
+    EXPECT_EQ(Boxes.Take().count("Sequence has been changed"), 3)
+        << "asked at each Ctrl+C and hang-up, and not by the system";
     EXPECT_TRUE(QFile::exists(fDocuments + CfgFileName));
+}
+
+TEST_F(MainWindows, LeaveASignalIgnoredThatWas) {
+    const auto before = std::signal(SIGHUP, SIG_IGN);
+    App::CatchSignals();
+    EXPECT_EQ(std::signal(SIGHUP, before), SIG_IGN);
+}
+
+TEST_F(MainWindows, WaitForNobodyWhenTheSystemEndsTheProgram) {
+    App& app = App::Instance();
+    ASSERT_TRUE(app.Open(1));
+    QTimer::singleShot(0, [] {
+        QDialog question;
+        std::raise(SIGTERM);
+        question.exec();
+        Tell("Something has failed");
+    });
+    EXPECT_EQ(App::exec(), 0);
+    CfgFileName = "nowhere/a.cfg";
+    app.Close();
+    EXPECT_EQ(Boxes.Take(), "");
+}
+
+TEST_F(MainWindows, KeepTheSettingsWhenTheDisplayGoesAway) {
+    GTEST_FLAG_SET(death_test_style, "threadsafe");  // runs the test anew in another process
+    if (!qEnvironmentVariableIsSet("KEPT_IN")) qputenv("KEPT_IN", File("").toUtf8());
+    const auto lose = [] {
+        App::Instance().Open(1);
+        fDocuments = qEnvironmentVariable("KEPT_IN");
+        PianoVelocity = 33;
+        std::exit(1);  // as Qt does then
+    };
+    EXPECT_EXIT(lose(), testing::ExitedWithCode(1), "");
+    qunsetenv("KEPT_IN");
+    ASSERT_TRUE(LoadConfiguration(File("tavrolo.cfg")));
+    EXPECT_EQ(PianoVelocity, 33);
+}
+
+TEST_F(MainWindows, OverwriteNoFileThatCouldNotBeRead) {
+    App& app = App::Instance();
+    ASSERT_TRUE(app.Open(1));
+    Quit();
+    const QString settings = File(CfgFileName), names = File(InsFileName);
+    const QByteArray cut = ReadFile("", names)->left(500);
+    ASSERT_TRUE(WriteFile("", names, cut) && WriteFile("", settings + ".damaged", "first") &&
+                WriteFile("", settings, "second"));
+    InsBank.clear();
+    ASSERT_TRUE(app.Open(1));
+    Quit();
+    EXPECT_TRUE(Boxes.Take().contains("The default settings are in use. The damaged file is kept as " + settings +
+                                      ".damaged2"));
+    EXPECT_EQ(ReadFile("", settings + ".damaged"), QByteArray("first"));
+    EXPECT_EQ(ReadFile("", settings + ".damaged2"), QByteArray("second"));
+    EXPECT_EQ(ReadFile("", names), cut);
+
+    ASSERT_TRUE(QFile::remove(settings) && QDir().mkdir(settings));  // can't be read, whoever runs the tests
+    ASSERT_TRUE(app.Open(1));
+    Quit();
+    EXPECT_TRUE(QFileInfo(settings).isDir());
+    EXPECT_FALSE(Boxes.Take().contains("Unable to save"));
 }
 
 TEST(Log, KeepsEveryLineInOrder) {

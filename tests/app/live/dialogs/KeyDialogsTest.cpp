@@ -239,3 +239,27 @@ TEST_F(KeyDialogs, APresetOpensItsFile) {
     EXPECT_EQ(ReadPreset(aKey).FilePath, song);
     EXPECT_EQ(ReadPreset(aKey).FileType, 1);
 }
+
+TEST_F(KeyDialogs, ChoosingAPresetsFileSpoilsNothingThatPlays) {
+    const QString style = File("Plain.sty"), song = File("Song.mid");
+    Engine(SmfInit)(SequenceSlot::OfStyle(0));
+    Engine(StylePartAdd)(0, "Main A", 1, 0, false, false);
+    Engine(SmfSetTempo)(0, 77);
+    AddText(0, 19200, MetaType::Lyric, "end");
+    ASSERT_TRUE(SaveStyleFile(style, 0) && SaveMidiFile(song, 0) && UseStyle(style));
+    Engine(SetVoice)(10);  // an organ, program 16
+    const int32_t tempo = Engine(LiveGetTempo)();
+    for (const QStringList& files : {QStringList(), QStringList(song)}) {
+        Boxes.Files = files;
+        In(ShowPresetDefinition, "btnCancel", [] { Choose("PopFileType", "MIDI file"); });
+        const std::string sent = Sent();
+        EXPECT_EQ(sent.substr(sent.rfind("c0 "), 5), "c0 10");
+        EXPECT_EQ(Engine(LiveGetTempo)(), tempo);
+    }
+
+    liveFileType = LiveFileType::Song;
+    Engine(SmfPlay)(0, 0, 0, 0, 0, 0, 0);
+    Boxes.Files = {style};
+    In(ShowPresetDefinition, "btnCancel", [] { Choose("PopFileType", "Style"); });
+    EXPECT_EQ(Engine(IsPlaying)(), 0);
+}

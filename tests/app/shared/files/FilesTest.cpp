@@ -2,6 +2,7 @@
 #include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
+#include <unistd.h>
 
 #include <QDir>
 #include <QFile>
@@ -33,7 +34,16 @@ struct SizeLimit {
     rlimit before;
 };
 
+int flushError = 0;  // what the disk answers, 0 for nothing
+
 }  // namespace
+
+/// Takes the place of the system's function in all tests.
+extern "C" int fdatasync(int file) {
+    if (!flushError) return fsync(file);
+    errno = flushError;
+    return -1;
+}
 
 TEST_F(Files, StayWhenTheDiskIsFull) {
     ASSERT_TRUE(WriteFile("MIDI file", path, "old"));
@@ -96,4 +106,13 @@ TEST_F(Files, AreNamedByTheUser) {
     Boxes.Answers = {QMessageBox::Yes};
     EXPECT_EQ(ask("take"), "take.sty");
     EXPECT_TRUE(Boxes.Take().contains("take.sty"));
+}
+
+TEST_F(Files, StayWhenTheFlushFails) {
+    ASSERT_TRUE(WriteFile("MIDI file", path, "old"));
+    flushError = EIO;
+    EXPECT_FALSE(WriteFile("MIDI file", path, "new"));
+    flushError = 0;
+    EXPECT_TRUE(Boxes.Take().endsWith(qt_error_string(EIO)));
+    EXPECT_EQ(ReadFile("MIDI file", path), QByteArray("old"));
 }

@@ -87,3 +87,12 @@ TEST_F(Install, BringsEachEditionItsOwnFiles) {
         EXPECT_TRUE(QFile::exists(fDocuments + test.example));
     }
 }
+
+TEST_F(Install, BringsLaterWhatItCouldNotWrite) {
+    Write(fDocuments + "Styles", "in the way");
+    FirstSessionInstall();
+    Write(fDocuments + CfgFileName, "mine");
+    QFile::remove(fDocuments + "Styles");
+    FirstSessionInstall();
+    EXPECT_EQ(Read(fDocuments + "Styles/Waltz.sty"), "new");
+}

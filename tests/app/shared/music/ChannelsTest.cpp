@@ -48,7 +48,7 @@ TEST_F(Channels, GetWhatIsInForceAtABar) {
     // An event that has gone counts as none.
     SequencerSetBar(2);
     Engine(SmfInit)(0);
-    EXPECT_EQ(SentTo(2), "96: c2 00 b2 01 00 b2 07 64 b2 0a 40 b2 5b 28 b2 5d 00");
+    EXPECT_EQ(SentTo(2), "97: b2 00 00 c2 00 b2 01 00 b2 07 64 b2 0a 40 b2 5b 28 b2 5d 00");
 
     SequencerRecording = true;
     EXPECT_EQ(SentTo(2), "0: ");
@@ -123,4 +123,20 @@ TEST_F(Channels, KeepTheSettingsOfStyleTracks) {
     StyleTrackDefault(0, 1, 5);
     read.GetTrack(0, 1, 5);
     EXPECT_GE(read.DestChan, 0);
+}
+
+TEST_F(Channels, LoseTheBankOfAnotherSongButForTheDrums) {
+    for (const int32_t channel : {2, 9})
+        Engine(MidiPortSendShort)(MidiStatus::Controller + channel, ControllerNumber::BankLsb, 5);
+    EXPECT_TRUE(SentTo(2).starts_with("97: b2 20 00 c2 00"));
+    EXPECT_TRUE(SentTo(9).starts_with("96: c9 00"));
+}
+
+TEST_F(Channels, LeaveTheNextBarsInstrumentAlone) {
+    const int32_t first = AddEvent(0, 0, MidiStatus::Program, 5);
+    const int32_t next = AddEvent(0, 4 * 480, MidiStatus::Program, 6);
+    SequencerSetBar(1);
+    EXPECT_EQ(SeqChannel[0].PatchEventId, first);
+    SequencerSetBar(2);
+    EXPECT_EQ(SeqChannel[0].PatchEventId, next);
 }
