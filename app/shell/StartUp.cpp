@@ -152,6 +152,5 @@ bool App::Open(int32_t edition) {
     KeyboardPoll.Enabled = true;
     StartTickers();
     portWatch_.start(500);
-    SaveSettingsAtExit();
     return opened_;
 }

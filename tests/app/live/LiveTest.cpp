@@ -427,7 +427,7 @@ TEST_F(LiveWindow, PlaysOnWhenAPresetsFileIsDamaged) {
     Engine(LiveSetChord)(0, 0, -1);
     for (const int32_t type : {LiveFileType::Song, LiveFileType::Style}) {
         AssignPreset(43, type, File("bad.mid"), "Other words");
-        PressKey(A);
+        ClickKey(43);
         Pass(100);
         EXPECT_TRUE(Boxes.Take().startsWith("Unable to load"));
         EXPECT_EQ(Engine(IsPlaying)(), 1);
