@@ -57,7 +57,7 @@ std::vector<std::function<void()>> KeepSharedState() {
          StopPlayingAndWaitTime, Now, WaitAMillisecond);
 
     // Karaoke.h
-    keep(KaraokeFontName, KaraokeFontSize, bRightToLeft, bSubtitles, bKaraokeBarscrolling, KaraokePicture);
+    keep(bKaraokeBarscrolling);
 
     // Log.h
     keep(ErrorCount, LogId, IsDebug);

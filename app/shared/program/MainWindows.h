@@ -148,6 +148,9 @@ public:
     /// The style has changed, or is another one now.
     virtual void ShowStyle() {}
 
+    /// The user has changed how lyrics are shown.
+    virtual void ShowKaraokeSettings() {}
+
     /// The song begins to play. A play button reads "Stop" now.
     virtual void SongStarts(int32_t /*fromBar*/) {}
 

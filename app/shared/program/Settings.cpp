@@ -199,12 +199,8 @@ void ReadSettings() {
     Reader reader;
     for (const Setting& setting : Settings()) std::visit([&reader](const auto& one) { reader.Read(one); }, setting);
 
-    KaraokeFontSize = SaveFontSize;
-    KaraokeFontName = SaveFontName;
-    bRightToLeft = SaveRightToLeft;
-    bSubtitles = SaveSubtitles;
     Unicode = SaveUnicode;
-    if (ProductCode == EditionCode::Corvane) KaraokeMode = 3;  // chords and lyrics
+    if (ProductCode == EditionCode::Corvane) KaraokeMode = LyricsMode::ChordsAndLyrics;
     if (ProductCode != EditionCode::Tavrolo) bDirectTouch = bStyleList = false;
 }
 

@@ -25,7 +25,7 @@ inline int32_t PianoVelocity = 100;
 inline int32_t ChordChannel = 4;
 inline int32_t ChordVelocity = 50;
 
-// Karaoke: what the user has chosen. Where a song may change it, Karaoke.h and Texts.h have what is in use.
+// Karaoke: what the user has chosen. Control texts of a song may overrule the first five in its own layout.
 inline int32_t SaveFontSize = 36;
 inline QString SaveFontName = "Comic Sans MS";
 inline bool SaveRightToLeft = false;

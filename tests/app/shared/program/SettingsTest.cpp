@@ -61,7 +61,7 @@ TEST_F(Settings, HaveFixedPlaces) {
     VstName[3] = "last";
     ASSERT_TRUE(SaveConfiguration(File("a.cfg")));
     ASSERT_TRUE(LoadConfiguration(File("initial.cfg")));
-    EXPECT_EQ(KaraokeFontSize, 36);
+    EXPECT_EQ(SaveFontSize, 36);
     ASSERT_TRUE(LoadConfiguration(File("a.cfg")));
 
     const std::pair<int32_t, int32_t> numbers[] = {{3, 50},  {203, 87}, {204, -20}, {235, 545}, {236, 40},
@@ -76,8 +76,8 @@ TEST_F(Settings, HaveFixedPlaces) {
 
     EXPECT_EQ(ChordVelocity, 50);
     EXPECT_EQ(KeyChord[19].Key[9], 87);
-    EXPECT_EQ(KaraokeFontSize, 40);
-    EXPECT_EQ(KaraokeFontName, "Née");
+    EXPECT_EQ(SaveFontSize, 40);
+    EXPECT_EQ(SaveFontName, "Née");
     EXPECT_FALSE(Unicode);
     EXPECT_EQ(KaraokeColorSung, QColor(1, 2, 3));
     EXPECT_EQ(KaraokeSongDelay, -1);
