@@ -1,5 +1,6 @@
 #include <array>
 #include <atomic>
+#include <chrono>
 
 #include "ports/MidiService.h"
 #include "ports/Synthesizer.h"
@@ -45,11 +46,14 @@ private:
             service_.reset();
             return Report("The JACK server has ended, and its MIDI ports with it");
         }
-        if (!service_) service_ = FindAlsa();
+        if (service_ || std::chrono::steady_clock::now() < nextSearch_) return;
+        nextSearch_ = std::chrono::steady_clock::now() + std::chrono::seconds(2);  // one in vain takes milliseconds
+        service_ = FindAlsa();
         if (!service_) service_ = FindJack();
     }
 
     std::unique_ptr<MidiService> service_;  // null when the machine has none
+    std::chrono::steady_clock::time_point nextSearch_;
     std::vector<std::string> destinations_, sources_;
     std::atomic<SoundOutput> output_{SoundOutput::PulseAudio};
     const char* problem_ = "";

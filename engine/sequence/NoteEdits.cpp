@@ -69,8 +69,8 @@ void Transpose(CMidiSequence& sequence, const BarRange& bars, Mask channels, int
 }
 
 void Adjust(CMidiSequence& sequence, const BarRange& bars, Mask channels, const Adjustment& adjustment) {
-    const auto& [velocities, controllers, controller, low, high] = adjustment;
     ForEach(sequence, TicksOf(sequence, bars), [&](int32_t id, CMidiEvent event) {
+        const auto& [velocities, controllers, controller, low, high] = adjustment;
         const bool note = velocities && IsNoteOn(event.status);
         const bool other = controllers && (event.status & 0xF0) == 176 && IsChannelMessage(event.status) &&
                            (controller < 0 || controller == event.value1);

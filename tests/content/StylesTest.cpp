@@ -56,8 +56,9 @@ TEST(DeliveredStyles, HaveTheirParts) {
 TEST(DeliveredStyles, HaveNoWrongToneOnAnyChord) {
     std::vector<std::set<int32_t>> tones;
     for (int32_t type = 0; type < CChord::types; ++type) tones.push_back(TonesOf(type));
-    for (const auto& [name, style] : Styles())
-        ForTracks(*style, [&](int32_t part, int32_t track, const std::set<int32_t>& keys) {
+    for (const auto& named : Styles())
+        ForTracks(*named.second, [&](int32_t part, int32_t track, const std::set<int32_t>& keys) {
+            const auto& [name, style] = named;
             const CStyleTrack& settings = style->Part(part).tracks[size_t(track)];
             ASSERT_GE(settings.destination, 0) << name << " " << style->Part(part).name << " " << track;
             if (settings.drum || style->Part(part).kind == PartKind::Intro ||
@@ -169,7 +170,7 @@ TEST(DeliveredStyles, FollowTheChordSmoothly) {
 TEST(DeliveredStyles, KeepTheBassInOneOctave) {
     for (const auto& [name, style] : Styles()) {
         std::array<std::set<int32_t>, 12> roots;  // keys on which the bass has the root of a major chord
-        ForTracks(*style, [&](int32_t part, int32_t track, const std::set<int32_t>&) {
+        ForTracks(*style, [&, &style = style](int32_t part, int32_t track, const std::set<int32_t>&) {
             const CStyleTrack& settings = style->Part(part).tracks[size_t(track)];
             const PartKind::Code kind = style->Part(part).kind;
             if (settings.destination != 10 || kind == PartKind::Intro || kind == PartKind::Ending) return;

@@ -73,7 +73,7 @@ protected:
 }  // namespace
 
 TEST_F(Notation, NotesAreWrittenAsAMusicianWouldWriteThem) {
-    constexpr StaffGrid fine{6, 6}, usual{6, 24};
+    static constexpr StaffGrid fine{6, 6}, usual{6, 24};
     const struct {
         const char* what;
         TimeSignature signature;

@@ -220,7 +220,7 @@ void SeqView::DisplayInfo(const CSeqElement& element) {
 }
 
 QString SeqView::GetInfo(const CSeqElement& element) const {
-    const auto& [channel, type] = element;
+    const int32_t channel = element.channel;
     if (channel < 0) return {};
     const bool inStyle = ContainingWindow == 2;
     const QString name = inStyle && !IsSimple() ? "track" : "channel";
@@ -228,7 +228,7 @@ QString SeqView::GetInfo(const CSeqElement& element) const {
 
     const QString edit = ", leftclick to edit, rightclick to clear";
     const auto about = [&]() -> QString {
-        switch (type) {
+        switch (element.type) {
             case SeqElementType::Mute:
                 if (inStyle) return EditedPart.TrackNr == channel ? " selected" : ", click to select";
                 return (Engine(GetChannelMute)(channel) == 1 ? " muted" : " not muted") +

@@ -128,8 +128,9 @@ TEST_F(KeyDialogs, MidiMessagesAreWholeBytes) {
         {QString(340, 'f'), QString("ff ").repeated(170), "", ""},
         {QString(342, 'f'), QString(342, 'f'), "", "At most 170 bytes."},
     };
-    for (const auto& [typed, shown, selected, message] : cases) {
+    for (const auto& test : cases) {
         const bool stored = In(ShowMidiMessage, "", [&] {
+            const auto& [typed, shown, selected, message] = test;
             auto& field = Control<CTextField>("MidiDataDown");
             field.SetText(typed);
             Click("btnOK");
@@ -137,6 +138,7 @@ TEST_F(KeyDialogs, MidiMessagesAreWholeBytes) {
             EXPECT_EQ(field.textCursor().selectedText(), selected);
             EXPECT_EQ(Boxes.Take(), message);
         });
+        const auto& [typed, shown, selected, message] = test;
         EXPECT_EQ(stored, message.isEmpty()) << typed.toStdString();
         EXPECT_TRUE(!stored || ReadKeyAction(aKey).MidiDataDown == shown.toLatin1());
     }
