@@ -5,6 +5,7 @@
 
 #include "interface/Export.h"
 #include "sequence/FileBuffer.h"
+#include "zephnumbers.h"
 
 namespace {
 
@@ -110,7 +111,7 @@ void Transfer(auto&& item, auto& configuration) {
 
 std::vector<uint8_t> Configuration::Write() const {
     CFileWriter file;
-    file.Text(headers[edition >= 1 && edition <= 3 ? edition : 0]);
+    file.Text(headers[edition >= EditionCode::Tavrolo && edition <= EditionCode::Lumirel ? edition : 0]);
     file.Number(version);
     Transfer(Writer{file}, *this);
     return file.Take();

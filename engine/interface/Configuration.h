@@ -11,13 +11,14 @@
 #include "live/LiveSettings.h"
 #include "ports/MidiPort.h"
 #include "tools/GeneratorSettings.h"
+#include "zephnumbers.h"
 
 /// Everything that a configuration file holds: the engine's settings, three paths, and the program's own settings as
 /// lists without names. A new one holds the settings of a new engine.
 struct Configuration {
     static constexpr int32_t newestVersion = 16;
 
-    int32_t edition = 1;
+    int32_t edition = EditionCode::Tavrolo;
     int32_t version = newestVersion;
     int32_t isDefault = 0;  // 1 as delivered, 0 as saved by the program
 
@@ -50,7 +51,7 @@ struct Configuration {
         std::span<const uint8_t> saveInfo;  // not owned
     };
     Reference styleFolder, midiFolder, styleFile;
-    int32_t window = 4;
+    int32_t window = WindowId::Live;
 
     std::vector<int32_t> values;
     std::vector<std::string> texts;

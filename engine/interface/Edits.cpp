@@ -5,10 +5,9 @@
 #include "sequence/BarTriggers.h"
 #include "sequence/Humanize.h"
 #include "sequence/NoteEdits.h"
+#include "zephnumbers.h"
 
 namespace {
-
-constexpr int32_t extractedTrack = 94;
 
 /// An edit of a song is one undo step; ahead of one of a style the program saves the step itself.
 template <class Edit>
@@ -16,7 +15,7 @@ void EditRange(const char* function, int32_t slot, const char* step, Edit edit) 
     EditSlot(function, slot, [&](CMidiSequence& sequence) {
         if (step && slot < 100) sequence.SaveCopy(step);
         edit(sequence);
-        if (CStyle* style = zephSeq->EditStyle(slot - 100)) style->Finish();
+        if (CStyle* style = zephSeq->EditStyle(slot - SequenceSlot::FirstStyle)) style->Finish();
     });
 }
 
@@ -63,7 +62,7 @@ int32_t SmfEditPaste(int32_t slot, int32_t clipboardSlot, int32_t bar, int32_t c
 
 void SmfEditDelete(int32_t slot, int32_t first, int32_t second, int32_t mode) {
     const auto edit = [&](const char* step, auto body) {
-        EditRange("SmfEditDelete", slot, slot == extractedTrack ? nullptr : step, body);
+        EditRange("SmfEditDelete", slot, slot == SequenceSlot::StyleTrack ? nullptr : step, body);
     };
     switch (mode) {
         case 1:
@@ -187,7 +186,7 @@ int32_t SmfGetArrangerBar(int32_t slot, int32_t bar, int32_t* cursor, int32_t* s
 void SmfSetArrangerBar(int32_t slot, int32_t bar, int32_t styleChange, int32_t* styleEventId, const char* variation,
                        int32_t multiVoice, const char* chords) {
     EditSlot("SmfSetArrangerBar", slot, [&](CMidiSequence& sequence) {
-        if (slot < 100 && !sequence.Batch()) sequence.SaveCopy("Edit arranger bar");
+        if (!SequenceSlot::IsStyle(slot) && !sequence.Batch()) sequence.SaveCopy("Edit arranger bar");
         ArrangerChange change{
             .keptStyle = styleEventId ? *styleEventId : 0, .variation = View(variation), .multiVoice = multiVoice};
         if (styleChange == 1) change.style = ArrangerChange::Style::Add;

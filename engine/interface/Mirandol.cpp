@@ -1,10 +1,9 @@
 #include <algorithm>
 
 #include "interface/Export.h"
+#include "zephnumbers.h"
 
 namespace {
-
-constexpr int32_t library = 96;
 
 bool IsChannel(int32_t channel) { return channel >= 0 && channel < 16; }
 bool IsSlot(int32_t slot) { return slot >= 0 && slot < 8; }
@@ -26,7 +25,8 @@ void ForSlot(const char* name, int32_t slot, Body body) noexcept {
 // Loops and what the channels play
 
 void MirandolMidiLoopsInit(void) {
-    Export("MirandolMidiLoopsInit", [](CZephSeq& engine) { engine.mirandol.SetLibrary(engine.Read(library)); });
+    Export("MirandolMidiLoopsInit",
+           [](CZephSeq& engine) { engine.mirandol.SetLibrary(engine.Read(SequenceSlot::Loops)); });
 }
 
 int32_t MirandolGetLoop(int32_t index, int32_t* found, int32_t* channel, int32_t* program, int32_t* bankMsb,
@@ -60,7 +60,7 @@ void MirandolGetChannelLoop(int32_t channel, int32_t* loopChannel, int32_t* star
         if (!IsChannel(channel)) return;
         const auto loop = engine.mirandol.ChannelLoop(channel);
         Put(loopChannel, loop ? loop->channel : -1);
-        Put(startTick, loop ? std::max(loop->start - engine.Read(library).BarTicks(loop->start), 0) : 0);
+        Put(startTick, loop ? std::max(loop->start - engine.Read(SequenceSlot::Loops).BarTicks(loop->start), 0) : 0);
     });
 }
 
@@ -203,7 +203,7 @@ void MirandolSetArrangementChannel(int32_t channel, int32_t autoInstrument, int3
         if (volume < 0) return;
         engine.mirandol.SetVolume(channel, volume, storeInDefinition == 1);
         const auto loop = engine.mirandol.ChannelLoop(channel);
-        CMidiSequence* const loops = engine.Edit(library);
+        CMidiSequence* const loops = engine.Edit(SequenceSlot::Loops);
         if (storeInDefinition != 1 || !loop || !loops) return;
         SetLoopVolume(*loops, *loop, std::min(volume, 127));
         engine.mirandol.SetLibrary(*loops);

@@ -1,4 +1,5 @@
 #include "interface/Export.h"
+#include "zephnumbers.h"
 
 namespace {
 
@@ -6,7 +7,8 @@ bool IsChannel(int32_t channel) { return channel >= 0 && channel < 16; }
 
 std::shared_ptr<CMidiSequence> Shared(const CZephSeq& engine, int32_t slot) {
     if (!engine.Edit(slot)) return nullptr;
-    return slot < 100 ? engine.songs[size_t(slot)] : engine.styles[size_t(slot) - 100];
+    return !SequenceSlot::IsStyle(slot) ? engine.songs[size_t(slot)]
+                                        : engine.styles[size_t(slot) - SequenceSlot::FirstStyle];
 }
 
 void ReadPorts(CZephSeq& engine) {
@@ -18,15 +20,15 @@ void SoundChord(CMidiPort& port, const CChord& chord, int32_t velocity) {
     const uint32_t keys = chord.Pitches();
     for (int32_t channel = 0; channel < 2; ++channel)
         for (int32_t key = 0; key < 12; ++key)
-            if (keys >> key & 1) port.SendMidiMessage(0x90 + channel, 60 + key, velocity);
+            if (keys >> key & 1) port.SendMidiMessage(MidiStatus::NoteOn + channel, 60 + key, velocity);
     port.SendMidiMessage(0x92, 36 + (chord.bass < 0 ? chord.root : chord.bass), velocity);
 }
 
 void SetUpChordInstruments(CMidiPort& port) {
     static constexpr struct { int32_t program, volume; } instruments[] = {{0, 127}, {48, 80}, {33, 127}};
     for (int32_t channel = 0; channel < 3; ++channel) {
-        port.SendMidiMessage(0xC0 + channel, instruments[channel].program, 0);
-        port.SendMidiMessage(0xB0 + channel, 7, instruments[channel].volume);
+        port.SendMidiMessage(MidiStatus::Program + channel, instruments[channel].program, 0);
+        port.SendMidiMessage(MidiStatus::Controller + channel, 7, instruments[channel].volume);
     }
 }
 
@@ -73,7 +75,7 @@ void SmfKeepRecording(int32_t slot) {
         engine.take.Keep(*song);
         song->PairNotes();
         song->Changed();
-        if (CStyle* const style = engine.EditStyle(slot - 100)) style->Finish();
+        if (CStyle* const style = engine.EditStyle(slot - SequenceSlot::FirstStyle)) style->Finish();
     });
 }
 

@@ -2,12 +2,13 @@
 #include <utility>
 
 #include "interface/Export.h"
+#include "zephnumbers.h"
 
 // Slots, files, undo
 
 int32_t SmfInit(int32_t slot) {
     return Export("SmfInit", [&](CZephSeq& engine) {
-        const int32_t style = slot - 100;
+        const int32_t style = slot - SequenceSlot::FirstStyle;
         if (style >= 0 && engine.StyleSlotFor(style) == style) {
             engine.PutStyle(style, std::make_shared<CStyle>());
             if (style == engine.live.ActiveStyle()) {
@@ -28,7 +29,7 @@ int32_t SmfLoad(int32_t slot, const uint8_t* data, int32_t size) {
         const auto song = engine.NewSong();
         if (!song->ReadFile({data, size_t(size)})) return 0;
         engine.PutSong(slot, song);
-        if (slot == 0 && !engine.transport.IsPlaying()) engine.transport.SetTempo(song->tempo);
+        if (slot == SequenceSlot::Song && !engine.transport.IsPlaying()) engine.transport.SetTempo(song->tempo);
         return 1;
     });
 }
@@ -97,9 +98,9 @@ void SmfSetTempo(int32_t slot, int32_t tempo) {
         CMidiSequence* sequence = engine.Edit(slot);
         const bool songPlays = engine.player.IsPlaying();
         if (!sequence || (songPlays && (tempo < Transport::slowest || tempo > Transport::fastest))) return;
-        if (!songPlays || slot >= 100) sequence->SetTempo(tempo);
+        if (!songPlays || SequenceSlot::IsStyle(slot)) sequence->SetTempo(tempo);
         if (tempo <= 0 || (!songPlays && engine.transport.IsPlaying())) return;
-        if (slot >= 100)
+        if (SequenceSlot::IsStyle(slot))
             engine.live.SetTempo(tempo);
         else
             engine.transport.SetTempo(tempo);

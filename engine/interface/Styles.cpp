@@ -1,10 +1,11 @@
 #include <algorithm>
 
 #include "interface/Export.h"
+#include "zephnumbers.h"
 
 namespace {
 
-constexpr int32_t importSlot = 99, extractedSlot = 94;
+constexpr int32_t extractedSlot = 94;
 
 /// Runs the body on the style of a slot. For an empty or impossible slot the answer is 0.
 template <class Body>
@@ -32,7 +33,7 @@ uint64_t TakeBytes(const uint8_t* bytes, size_t size) {
 /// Gives a style to a style event of a song. False when there is none.
 bool Attach(const char* function, const CZephSeq& engine, const std::shared_ptr<CStyle>& style, int32_t seqSlot,
             int32_t eventId) {
-    CMidiSequence* song = seqSlot < 100 ? engine.Edit(seqSlot) : nullptr;
+    CMidiSequence* song = !SequenceSlot::IsStyle(seqSlot) ? engine.Edit(seqSlot) : nullptr;
     if (!song) return false;
     if (!song->Holds(eventId)) ReportEventId(function, seqSlot, *song, eventId);
     if (!song->Holds(eventId) || song->At(eventId).status != PseudoEventStatus::Style) return false;
@@ -46,7 +47,8 @@ bool Attach(const char* function, const CZephSeq& engine, const std::shared_ptr<
 
 void StyleLoad(int32_t* slot, const uint8_t* data, int32_t size, int32_t seqSlot, int32_t eventId, const char* name) {
     if (!slot) return;
-    const int32_t wanted = std::exchange(*slot, *slot == -2 ? -2 : -1);  // what a failure leaves
+    const int32_t wanted =
+        std::exchange(*slot, *slot == StyleSlot::IdleLive ? StyleSlot::IdleLive : -1);  // what a failure leaves
     Export("StyleLoad", [&](CZephSeq& engine) {
         const int32_t used = engine.StyleSlotFor(wanted);
         if (used < 0) return;
@@ -55,7 +57,7 @@ void StyleLoad(int32_t* slot, const uint8_t* data, int32_t size, int32_t seqSlot
         engine.PutStyle(used, style);
         *slot = used;
         if (used < 2) engine.UseLiveStyle(used, View(name));
-        if (wanted == -2) engine.live.PlayStyles();
+        if (wanted == StyleSlot::IdleLive) engine.live.PlayStyles();
         if (seqSlot >= 0) Attach("StyleLoad", engine, style, seqSlot, eventId);
     });
 }
@@ -89,7 +91,7 @@ int32_t StyleSavePrepare(int32_t slot, const char* name) {
 }
 
 int32_t StyleSaveGetBuffer(int32_t slot, uint8_t* data, int32_t size) {
-    return slot < 0 ? 0 : SmfSaveGetBuffer(100 + slot, data, size);
+    return slot < 0 ? 0 : SmfSaveGetBuffer(SequenceSlot::OfStyle(slot), data, size);
 }
 
 // Parts
@@ -153,7 +155,7 @@ void StyleVelocity(int32_t slot, int32_t part, int32_t track, int32_t mode, int3
 void StyleImportPart(int32_t slot, int32_t sourcePart, int32_t part, int32_t controllers, bool copyTempo) {
     Export("StyleImportPart", [&](const CZephSeq& engine) {
         CStyle* style = engine.EditStyle(slot);
-        const CStyle* source = engine.EditStyle(importSlot);
+        const CStyle* source = engine.EditStyle(StyleSlot::Import);
         if (!style || !source || style == source || !IsBetween(controllers, 1, 3)) return;
         if (IsVariation(*source, sourcePart) && IsVariation(*style, part))
             style->ImportPart(*source, sourcePart, part, CStyle::ImportedSettings(controllers), copyTempo);
@@ -164,7 +166,7 @@ void StyleImportTrack(int32_t slot, int32_t sourcePart, int32_t sourceTrack, int
                       int32_t controllers, bool copySettings, bool clearFirst, bool fill) {
     Export("StyleImportTrack", [&](const CZephSeq& engine) {
         CStyle* style = engine.EditStyle(slot);
-        const CStyle* source = engine.EditStyle(importSlot);
+        const CStyle* source = engine.EditStyle(StyleSlot::Import);
         if (!style || !source || style == source || !IsBetween(controllers, 1, 3)) return;
         if (!IsTrack(sourceTrack) || !IsTrack(track)) return;
         if (IsVariation(*source, sourcePart) && IsVariation(*style, part))

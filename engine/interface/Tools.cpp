@@ -1,6 +1,7 @@
 #include "interface/Export.h"
 #include "tools/Accompaniment.h"
 #include "tools/Harmony.h"
+#include "zephnumbers.h"
 
 // The accompaniment and harmony of a song, built from its styles, chords and multi-voices. The program saves the undo
 // step.
@@ -10,7 +11,7 @@ namespace {
 /// Styles have no accompaniment.
 template <class Body>
 void EditSong(const char* name, int32_t slot, Body body) {
-    if (slot < 100) EditSlot(name, slot, body);
+    if (!SequenceSlot::IsStyle(slot)) EditSlot(name, slot, body);
 }
 
 }  // namespace

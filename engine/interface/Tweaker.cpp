@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "interface/Export.h"
+#include "zephnumbers.h"
 
 namespace {
 
@@ -65,9 +66,9 @@ void TweakerSetSysexFilter(int32_t filter, const char* text) {
 
 int32_t TweakerConvert(int32_t slot) {
     return EditSlot("TweakerConvert", slot, [&](CMidiSequence& sequence) {
-        if (slot < 100) sequence.SaveCopy("Tweak");
+        if (!SequenceSlot::IsStyle(slot)) sequence.SaveCopy("Tweak");
         zephSeq->tweaker.Convert(sequence);
-        if (CStyle* style = zephSeq->EditStyle(slot - 100)) style->Finish();
+        if (CStyle* style = zephSeq->EditStyle(slot - SequenceSlot::FirstStyle)) style->Finish();
         return 1;
     });
 }

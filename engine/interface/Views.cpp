@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "interface/Export.h"
+#include "zephnumbers.h"
 
 namespace {
 
@@ -25,7 +26,7 @@ std::string_view InstrumentOrText(const CMidiSequence& sequence, int32_t id, std
 bool IsMeasured(int32_t status) {
     return status == MetaType::Lyric || status == MetaType::Text ||
            (status <= PseudoEventStatus::Chord && status >= PseudoEventStatus::MultiVoice) ||
-           (status >= 192 && status < 208);
+           (status >= MidiStatus::Program && status < MidiStatus::ChannelPressure);
 }
 
 /// The sign with an index, which becomes -1 when there is none.
@@ -74,10 +75,9 @@ void EventListCreate(int32_t slot, int32_t barOffset, int32_t barLength, int32_t
                      int32_t* firstRowTicks, int32_t width, int32_t height, int32_t channel, int32_t type,
                      int32_t* eventCount, int32_t* numberOfRows) {
     Export("EventListCreate", [&](CZephSeq& engine) {
-        constexpr int32_t librarySlot = 96, firstStyle = 100;
         const CMidiSequence& sequence = engine.Read(slot);
-        ListFilter filter{.kind = type, .channel = channel, .isLibrary = slot == librarySlot};
-        if (slot >= firstStyle) {
+        ListFilter filter{.kind = type, .channel = channel, .isLibrary = slot == SequenceSlot::Loops};
+        if (slot >= SequenceSlot::FirstStyle) {
             filter.firstTick = sequence.BarStart(barOffset + 1);
             filter.endTick = sequence.BarStart(barOffset + barLength + 1);
         }

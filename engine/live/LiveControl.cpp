@@ -7,6 +7,7 @@
 
 #include "live/LiveFunctions.h"
 #include "play/Clock.h"
+#include "zephnumbers.h"
 
 using namespace LiveFunctionNumber;
 
@@ -98,7 +99,7 @@ void CLiveControl::EndFades() {
     constexpr int32_t expression = 11, full = 127;
     for (int32_t channel = 0; channel < 16; ++channel)
         if (parts_.port.State(channel).values[expression] >= 0)
-            parts_.port.SendMidiMessage(0xB0 + channel, expression, full);
+            parts_.port.SendMidiMessage(MidiStatus::Controller + channel, expression, full);
 }
 
 CChord CLiveControl::Chord() const {

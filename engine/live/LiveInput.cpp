@@ -3,10 +3,10 @@
 #include <utility>
 
 #include "play/Clock.h"
+#include "zephnumbers.h"
 
 namespace {
 
-constexpr int32_t noteOn = 144, keyPressure = 160, controller = 176, program = 192;
 constexpr int32_t bankMsb = 0, bankLsb = 32;
 constexpr int32_t pressed = 64;  // a controller used as a button
 
@@ -19,11 +19,11 @@ constexpr int32_t withAttention = 17;  // a trigger's context
 
 void LiveInput::Receive(int32_t status, int32_t data1, int32_t data2) {
     const int32_t kind = status & 0xF0, channel = status & 15;
-    if (kind == noteOn && data2 > 0) return NoteOn(channel, data1, data2);
-    if (kind <= noteOn) return NoteOff(channel, data1);
-    if (kind == controller) return Controller(channel, data1, data2);
-    if (kind == program) return Program(channel, data1);
-    if (kind != keyPressure) return melody_.Message(HandOf(channel), kind, data1, data2);
+    if (kind == MidiStatus::NoteOn && data2 > 0) return NoteOn(channel, data1, data2);
+    if (kind <= MidiStatus::NoteOn) return NoteOff(channel, data1);
+    if (kind == MidiStatus::Controller) return Controller(channel, data1, data2);
+    if (kind == MidiStatus::Program) return Program(channel, data1);
+    if (kind != MidiStatus::KeyPressure) return melody_.Message(HandOf(channel), kind, data1, data2);
     const Way& way = ways_[size_t(channel)][size_t(data1)];
     if (way.hand) melody_.KeyPressure(*way.hand, data1, data2);
 }
@@ -133,7 +133,7 @@ void LiveInput::Controller(int32_t channel, int32_t number, int32_t value) {
         if (moved && down) SwitchSurface();
         return;
     }
-    if (number != bankMsb && number != bankLsb) melody_.Message(HandOf(channel), controller, number, value);
+    if (number != bankMsb && number != bankLsb) melody_.Message(HandOf(channel), MidiStatus::Controller, number, value);
 }
 
 void LiveInput::Program(int32_t channel, int32_t number) {

@@ -5,12 +5,13 @@
 #include <mutex>
 #include <utility>
 
+#include "zephnumbers.h"
+
 namespace {
 
 constexpr size_t room = 1 << 16;  // messages between two looks of the program, which come every few milliseconds
-constexpr int32_t firstSlot = 11, slots = 39;
+constexpr int32_t slots = SequenceSlot::LastRecording - SequenceSlot::FirstRecording + 1;
 constexpr int32_t ticksPerQuarter = 480;
-constexpr int32_t noteOff = 128, noteOn = 144, signatureEvent = 88;
 
 int32_t Moved(int32_t note, int32_t semitones) { return note < 0 ? note : ((note + semitones) % 12 + 12) % 12; }
 
@@ -52,7 +53,7 @@ std::vector<CLiveRecorder::Recording> CLiveRecorder::Collect(
             song_->PairNotes();
             song_->SetBatch(false);
             song_->SetChanged(false);
-            finished.push_back({firstSlot + ++count_ % slots, std::move(song_)});
+            finished.push_back({SequenceSlot::FirstRecording + ++count_ % slots, std::move(song_)});
         }
     }
     return finished;
@@ -76,7 +77,7 @@ void CLiveRecorder::End() {
 
 void CLiveRecorder::Style(const LiveStyle& style, int32_t tick) {
     const TimeSignature signature = style.style->SignatureAt(0);
-    Add({tick, signatureEvent, signature.numerator, signature.denominator, 0, nullptr});
+    Add({tick, MetaType::TimeSignature, signature.numerator, signature.denominator, 0, nullptr});
     Add({tick, PseudoEventStatus::Style, 0, 0, 0, &style});
 }
 
@@ -91,7 +92,8 @@ void CLiveRecorder::Chord(const CChord& chord, int32_t tick) {
 
 void CLiveRecorder::Message(int32_t status, int32_t data1, int32_t data2) {
     const int32_t kind = status & 0xF0;
-    if (kind <= noteOn) held_[size_t(status & 15)][size_t(data1)] = uint8_t(kind == noteOn ? data2 : 0);
+    if (kind <= MidiStatus::NoteOn)
+        held_[size_t(status & 15)][size_t(data1)] = uint8_t(kind == MidiStatus::NoteOn ? data2 : 0);
     Add(status, data1, data2);
 }
 
@@ -111,7 +113,7 @@ void CLiveRecorder::AddSound() {
         };
         parts_.port.State(channel).Complete({}, add);
         for (int32_t key = 0; key < 128; ++key)
-            if (const int32_t velocity = held_[size_t(channel)][size_t(key)]) add(noteOn, key, velocity);
+            if (const int32_t velocity = held_[size_t(channel)][size_t(key)]) add(MidiStatus::NoteOn, key, velocity);
     }
 }
 
@@ -137,9 +139,9 @@ void CLiveRecorder::Write(const Entry& entry) {
                      .status = int16_t(entry.status),
                      .track = -1};
     const int32_t kind = entry.status & 0xF0;
-    if (entry.status >= noteOff && kind <= noteOn) {
-        const bool on = kind == noteOn && entry.value2 > 0;
-        if (!on) event.status = int16_t(noteOff | (entry.status & 15));
+    if (entry.status >= MidiStatus::NoteOff && kind <= MidiStatus::NoteOn) {
+        const bool on = kind == MidiStatus::NoteOn && entry.value2 > 0;
+        if (!on) event.status = int16_t(MidiStatus::NoteOff | (entry.status & 15));
         sounding_[size_t(entry.status & 15)][size_t(entry.value1)] = on;
     }
     if (entry.status == PseudoEventStatus::Style) {
@@ -155,5 +157,6 @@ void CLiveRecorder::Write(const Entry& entry) {
 void CLiveRecorder::EndNotes(int32_t tick) {
     for (int32_t channel = 0; channel < 16; ++channel)
         for (int32_t key = 0; key < 128; ++key)
-            if (sounding_[size_t(channel)][size_t(key)]) Write({tick, noteOff | channel, key, 0, 0, nullptr});
+            if (sounding_[size_t(channel)][size_t(key)])
+                Write({tick, MidiStatus::NoteOff | channel, key, 0, 0, nullptr});
 }

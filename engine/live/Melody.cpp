@@ -4,10 +4,11 @@
 #include <mutex>
 #include <utility>
 
+#include "zephnumbers.h"
+
 namespace {
 
-constexpr int32_t noteOff = 128, noteOn = 144, keyPressure = 160, controller = 176, wheel = 224;
-constexpr int32_t volumeController = 7, pedalController = 64;
+constexpr int32_t pedalController = 64;
 
 bool HasMidiChannel(const VoiceChannel& channel) { return channel.midiChannel >= 0 && channel.midiChannel < 16; }
 
@@ -114,14 +115,14 @@ void CMelody::KeyPressure(Hand hand, int32_t key, int32_t value) {
     const std::lock_guard lock(lock_);
     const Key& held = keys_[size_t(hand)][size_t(key & 127)];
     for (int32_t i = 0; i < held.count; ++i)
-        out_(keyPressure + held.sounds[size_t(i)].channel, held.sounds[size_t(i)].key, value);
+        out_(MidiStatus::KeyPressure + held.sounds[size_t(i)].channel, held.sounds[size_t(i)].key, value);
 }
 
 void CMelody::Message(Hand hand, int32_t kind, int32_t data1, int32_t data2) {
     const std::lock_guard lock(lock_);
     Bend& bend = bends_[size_t(hand)];
-    if (kind == controller && data1 == pedalController) bend.pedal = data2;
-    if (kind == wheel) bend.wheelLow = data1, bend.wheelHigh = data2;
+    if (kind == MidiStatus::Controller && data1 == pedalController) bend.pedal = data2;
+    if (kind == MidiStatus::PitchWheel) bend.wheelLow = data1, bend.wheelHigh = data2;
     const uint32_t midiChannels = MidiChannels(hand);
     for (int32_t channel = 0; channel < 16; ++channel)
         if (midiChannels >> channel & 1) out_(kind + channel, data1, data2);
@@ -188,7 +189,8 @@ void CMelody::SendVolumes(bool right, bool left) {
         if (!(isLeft ? left : right)) continue;
         const int32_t volume = sound.volume < 0 ? controllers_.controllers[1].load() : sound.volume;
         const int32_t percent = isLeft ? leftVolume_ : melodyVolume_;
-        out_(controller + sound.midiChannel, volumeController, std::min(volume * percent / 100, 127));
+        out_(MidiStatus::Controller + sound.midiChannel, ControllerNumber::Volume,
+             std::min(volume * percent / 100, 127));
     }
 }
 
@@ -199,12 +201,13 @@ void CMelody::Begin(Key& key, Sound sound) {
 
 /// Two keys may sound one note: it is struck again, and ends with the last of them.
 void CMelody::Strike(const Sound& sound) {
-    if (sounding_[size_t(sound.channel)][size_t(sound.key)]++) out_(noteOff + sound.channel, sound.key, 0);
-    out_(noteOn + sound.channel, sound.key, sound.velocity);
+    if (sounding_[size_t(sound.channel)][size_t(sound.key)]++) out_(MidiStatus::NoteOff + sound.channel, sound.key, 0);
+    out_(MidiStatus::NoteOn + sound.channel, sound.key, sound.velocity);
 }
 
 void CMelody::End(const Sound& sound) {
-    if (--sounding_[size_t(sound.channel)][size_t(sound.key)] == 0) out_(noteOff + sound.channel, sound.key, 0);
+    if (--sounding_[size_t(sound.channel)][size_t(sound.key)] == 0)
+        out_(MidiStatus::NoteOff + sound.channel, sound.key, 0);
 }
 
 void CMelody::End(Key& key) {
@@ -220,7 +223,7 @@ int32_t CMelody::Harmony(int32_t note, int32_t steps) const {
 void CMelody::SendBend(uint32_t midiChannels, const Bend& bend) {
     for (int32_t channel = 0; channel < 16; ++channel) {
         if (!(midiChannels >> channel & 1)) continue;
-        out_(controller + channel, pedalController, bend.pedal);
-        out_(wheel + channel, bend.wheelLow, bend.wheelHigh);
+        out_(MidiStatus::Controller + channel, pedalController, bend.pedal);
+        out_(MidiStatus::PitchWheel + channel, bend.wheelLow, bend.wheelHigh);
     }
 }

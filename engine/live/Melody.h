@@ -10,6 +10,7 @@
 #include "play/MidiOut.h"
 #include "ports/ShortLock.h"
 #include "style/StylePreferences.h"
+#include "zephnumbers.h"
 
 /// Plays the musician's own notes on the sounds of the current multi-voice, with harmony notes of the chord. A key's
 /// release ends just what its press began, whatever was changed in between. Any thread may call.
@@ -36,13 +37,13 @@ public:
     /// Calls with each message that sets up a voice channel: kind, number and value.
     template <class Send>
     static void SetUp(const VoiceChannel& sound, const StylePreferences& defaults, Send send) {
-        if (sound.bankMsb >= 0) send(176, 0, sound.bankMsb);
-        if (sound.bankLsb >= 0) send(176, 32, sound.bankLsb);
-        if (sound.patch >= 0) send(192, sound.patch, 0);
+        if (sound.bankMsb >= 0) send(MidiStatus::Controller, 0, sound.bankMsb);
+        if (sound.bankLsb >= 0) send(MidiStatus::Controller, 32, sound.bankLsb);
+        if (sound.patch >= 0) send(MidiStatus::Program, sound.patch, 0);
         const std::array values{sound.modulation, sound.volume, sound.pan, sound.reverb, sound.chorus};
         constexpr std::array numbers{1, 7, 10, 91, 93};
         for (size_t i = 0; i < values.size(); ++i)
-            send(176, numbers[i], values[i] < 0 ? defaults.controllers[i].load() : values[i]);
+            send(MidiStatus::Controller, numbers[i], values[i] < 0 ? defaults.controllers[i].load() : values[i]);
     }
 
     // Playing

@@ -8,6 +8,7 @@
 
 #include "play/Clock.h"
 #include "sequence/Variety.h"
+#include "zephnumbers.h"
 
 namespace {
 
@@ -15,7 +16,6 @@ constexpr int32_t quarter = 480;
 constexpr int64_t longestSleep = 5'000'000;      // so that whatever is asked is heard soon
 constexpr int64_t sleptThrough = 1'000'000'000;  // the computer slept: the time between counts as nothing
 
-constexpr int32_t program = 192, tempoEvent = 81;
 constexpr int32_t bassChannel = 10;
 
 /// Whole ticks that have passed; a tick's own time, which is rounded, counts as that tick.
@@ -130,7 +130,7 @@ bool CStylePlayer::Begin(int64_t now) {
 void CStylePlayer::Finish() {
     if (!begun_) recorder_.Begin(*style_, sections_.Part());  // every start is recorded, however short
     voicing_.SetPart(0, 0, 0);                                // no note, no pedal and no bent wheel stays
-    if (bassVaries_) Send(program | bassChannel, bassProgram_, 0, false);
+    if (bassVaries_) Send(MidiStatus::Program | bassChannel, bassProgram_, 0, false);
     recorder_.End();
     running_ = false;
     sections_.SetRunning(false);
@@ -354,7 +354,7 @@ void CStylePlayer::PlayEvents() {
 
 void CStylePlayer::TakeTempo(int32_t event, int32_t tick) {
     const CMidiEvent& tempo = style_->style->At(event);
-    if (tempo.status != tempoEvent || !firstPass_ || state_.tempoBlocked) return;
+    if (tempo.status != MetaType::Tempo || !firstPass_ || state_.tempoBlocked) return;
     parts_.transport.SetTempo(tempo.value1, tick);
     recorder_.Tempo(parts_.transport.Tempo());
 }
@@ -380,7 +380,7 @@ StyleVolumes CStylePlayer::Volumes() const {
 }
 
 void CStylePlayer::Send(int32_t status, int32_t data1, int32_t data2, bool drums) {
-    if (status == (program | bassChannel)) {
+    if (status == (MidiStatus::Program | bassChannel)) {
         bassProgram_ = data1;
         bassVaries_ = false;
     }
@@ -398,6 +398,6 @@ void CStylePlayer::VaryBass() {
     const auto random = [&] { return int32_t(random_() >> 1); };
     const bool varies = state_.bassVariety && Variety::ChangesBass(state_.bassVariety, random);
     if ((!varies && !bassVaries_) || bassProgram_ < 0) return;
-    parts_.out(program | bassChannel, varies ? Variety::BassProgram(random) : bassProgram_, 0);
+    parts_.out(MidiStatus::Program | bassChannel, varies ? Variety::BassProgram(random) : bassProgram_, 0);
     bassVaries_ = varies;
 }

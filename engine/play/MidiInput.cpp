@@ -6,15 +6,17 @@
 #include "play/Take.h"
 #include "play/Transport.h"
 #include "ports/MidiPort.h"
+#include "zephnumbers.h"
 
 namespace {
 
 /// Main windows by their numbers.
-enum Window { sequencer = 1, styleEditor = 2, voices = 3, liveWindow = 4, eventList = 5, karaoke = 9, songPlayer = 11 };
 
 constexpr int32_t pedalController = 64;
 
-bool EditsSong(int32_t window) { return window == sequencer || (window >= eventList && window <= karaoke); }
+bool EditsSong(int32_t window) {
+    return window == WindowId::Sequencer || (window >= WindowId::EventList && window <= WindowId::Karaoke);
+}
 
 }  // namespace
 
@@ -32,16 +34,16 @@ void MidiInput::operator()(std::span<const uint8_t> message) {
     if (status >= 0xF0) return;
     const int32_t data1 = message.size() > 1 ? message[1] & 127 : 0, data2 = message.size() > 2 ? message[2] & 127 : 0;
     const int32_t kind = status & 0xF0;
-    const bool isPedal = kind == 0xB0 && data1 == pedalController;
+    const bool isPedal = kind == MidiStatus::Controller && data1 == pedalController;
     const size_t key = isPedal ? pedal : size_t(data1);
     const Way way = WayOf(status & 15);
     Way& held = keys_[size_t(status & 15)][key];
-    const bool isHeld = (kind <= 0xA0 || isPedal) && held != Way();
-    if ((kind == 0x90 && data2 > 0) || (isPedal && data2 >= 64)) {
+    const bool isHeld = (kind <= MidiStatus::KeyPressure || isPedal) && held != Way();
+    if ((kind == MidiStatus::NoteOn && data2 > 0) || (isPedal && data2 >= 64)) {
         if (isHeld && held != way) End(held, status & 15, key);
         held = way;
     } else if (isHeld) {
-        return Pass(kind == 0xA0 ? held : std::exchange(held, {}), status, data1, data2);
+        return Pass(kind == MidiStatus::KeyPressure ? held : std::exchange(held, {}), status, data1, data2);
     }
     Pass(way, status, data1, data2);
 }
@@ -53,8 +55,9 @@ MidiInput::Way MidiInput::WayOf(int32_t channel) const {
         if (sequencerChannel >= 1 && sequencerChannel <= 16) channel = sequencerChannel - 1;
         return {int8_t(channel), int8_t(channel)};
     }
-    if (window == styleEditor) return {int8_t(styleDestination_), int8_t(styleTrack_)};
-    if (window == voices || window == liveWindow || window == songPlayer) return {int8_t(channel), -1, true};
+    if (window == WindowId::StyleEditor) return {int8_t(styleDestination_), int8_t(styleTrack_)};
+    if (window == WindowId::MultiVoices || window == WindowId::Live || window == WindowId::SongPlayer)
+        return {int8_t(channel), -1, true};
     return {int8_t(channel)};
 }
 
@@ -69,9 +72,9 @@ void MidiInput::Pass(const Way& way, int32_t status, int32_t data1, int32_t data
 
 void MidiInput::End(const Way& way, int32_t channel, size_t key) {
     if (key == pedal)
-        Pass(way, 0xB0 + channel, pedalController, 0);
+        Pass(way, MidiStatus::Controller + channel, pedalController, 0);
     else
-        Pass(way, 0x80 + channel, int32_t(key), 0);
+        Pass(way, MidiStatus::NoteOff + channel, int32_t(key), 0);
 }
 
 void MidiInput::SetStyleTrack(int32_t track, int32_t destination) {

@@ -3,10 +3,9 @@
 #include <algorithm>
 
 #include "ports/MidiPort.h"
+#include "zephnumbers.h"
 
 namespace {
-
-constexpr int32_t liveWindow = 4;
 
 /// The key moved by semitones; by octaves back when it would leave the keyboard.
 int32_t Transposed(int32_t key, int32_t semitones) {
@@ -31,24 +30,24 @@ void MidiMessageOut::operator()(int32_t status, int32_t data1, int32_t data2, bo
         port_.SendMidiMessage(newStatus, key, value);
         if (live_) live_->Record(newStatus, key, value);
     };
-    if (kind > 0xA0) return send(status, data1, data2);
+    if (kind > MidiStatus::KeyPressure) return send(status, data1, data2);
 
     const int32_t channel = status & 15;
     auto& sounding = sounding_[size_t(channel)][size_t(data1)];
     auto& holders = holders_[size_t(channel)];
-    if (kind == 0xA0) return send(status, sounding < 0 ? data1 : sounding.load(), data2);
+    if (kind == MidiStatus::KeyPressure) return send(status, sounding < 0 ? data1 : sounding.load(), data2);
 
     // After a transposition two keys can sound as one: it is struck again, and ends with the last of them.
     const int32_t before = sounding.exchange(-1);
     const bool isLast = before < 0 ? holders[size_t(data1)] == 0 : --holders[size_t(before)] == 0;
-    if (kind != 0x90 || data2 == 0) {
+    if (kind != MidiStatus::NoteOn || data2 == 0) {
         if (isLast) send(status, before < 0 ? data1 : before, data2);
         return;
     }
-    const bool moves = live_ && window_ == liveWindow && channel != 9 && !drums;
+    const bool moves = live_ && window_ == WindowId::Live && channel != 9 && !drums;
     const int32_t key = moves ? Transposed(data1, live_->Transposition()) : data1;
-    if (before >= 0 && before != key && isLast) send(0x80 + channel, before, 0);
+    if (before >= 0 && before != key && isLast) send(MidiStatus::NoteOff + channel, before, 0);
     sounding = int16_t(key);
-    if (holders[size_t(key)]++) send(0x80 + channel, key, 0);
+    if (holders[size_t(key)]++) send(MidiStatus::NoteOff + channel, key, 0);
     send(status, key, data2);
 }

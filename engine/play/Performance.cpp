@@ -8,6 +8,7 @@
 #include "play/MidiOut.h"
 #include "play/Transport.h"
 #include "ports/MidiPort.h"
+#include "zephnumbers.h"
 
 namespace {
 
@@ -21,13 +22,14 @@ bool BeginsNote(const CMidiEvent& event) { return IsNoteOn(event.status) && even
 bool IsChange(const CMidiEvent& event) { return IsChannelMessage(event.status) && !IsNote(event.status); }
 
 bool SetsParameter(int32_t status, int32_t data1) {
-    return (status & 0xF0) == 0xB0 && ChannelState::IsParameter(size_t(data1));
+    return (status & 0xF0) == MidiStatus::Controller && ChannelState::IsParameter(size_t(data1));
 }
 
 /// Changes that must not be lost while a channel is muted, and that nobody hears then: pedals that go up, parameters,
 /// and modes.
 bool PassesMute(int32_t status, int32_t data1, int32_t data2) {
-    return (status & 0xF0) == 0xB0 && ((data1 == 64 && data2 < 64) || data1 >= 120 || SetsParameter(status, data1));
+    return (status & 0xF0) == MidiStatus::Controller &&
+           ((data1 == 64 && data2 < 64) || data1 >= 120 || SetsParameter(status, data1));
 }
 
 uint16_t Bit(int32_t channel) { return uint16_t(1 << channel); }
@@ -193,8 +195,8 @@ void Performance::Restore(int32_t channel) noexcept {
 void Performance::Finish() noexcept {
     EndNotes(INT32_MAX);
     for (int32_t channel = 0; channel < 16; ++channel) {
-        if (pedals_ & Bit(channel)) out_(0xB0 + channel, 64, 0);
-        if (wheels_ & Bit(channel)) out_(0xE0 + channel, 0, 64);
+        if (pedals_ & Bit(channel)) out_(MidiStatus::Controller + channel, 64, 0);
+        if (wheels_ & Bit(channel)) out_(MidiStatus::PitchWheel + channel, 0, 64);
     }
 }
 
@@ -319,7 +321,9 @@ void Performance::EndNotes(int32_t tick) noexcept {
     noteCount_ = left;
 }
 
-void Performance::EndNote(const Note& note) noexcept { out_(0x80 + note.channel, note.key, note.release, note.drums); }
+void Performance::EndNote(const Note& note) noexcept {
+    out_(MidiStatus::NoteOff + note.channel, note.key, note.release, note.drums);
+}
 
 void Performance::Change(const StyleMessage& message) noexcept {
     const auto [status, data1, data2, drums, muteChannel, damped] = message;
@@ -332,7 +336,7 @@ void Performance::Change(const StyleMessage& message) noexcept {
     }
     out_(status, data1, data2, drums);
     if (SetsParameter(status, data1)) parameters_ |= Bit(channel);
-    if (kind == 0xB0 && data1 == 64) SetBit(pedals_, channel, data2 >= 64);
-    if (kind == 0xB0 && data1 == 121) SetBit(pedals_, channel, false);
-    if (kind == 0xE0) SetBit(wheels_, channel, data1 != 0 || data2 != 64);
+    if (kind == MidiStatus::Controller && data1 == 64) SetBit(pedals_, channel, data2 >= 64);
+    if (kind == MidiStatus::Controller && data1 == 121) SetBit(pedals_, channel, false);
+    if (kind == MidiStatus::PitchWheel) SetBit(wheels_, channel, data1 != 0 || data2 != 64);
 }

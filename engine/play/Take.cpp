@@ -7,6 +7,7 @@
 
 #include "ports/ChannelState.h"
 #include "sequence/MidiSequence.h"
+#include "zephnumbers.h"
 
 void Take::Begin(bool record) {
     const std::lock_guard lock(lock_);
@@ -23,9 +24,9 @@ void Take::End(int32_t rangeEnd) noexcept {
 
 void Take::Record(int32_t status, int32_t data1, int32_t data2) {
     const int32_t kind = status & 0xF0;
-    if (!recording_ || status < 0x80 || status >= 0xF0 || (kind == 0xB0 && data1 >= 120)) return;
+    if (!recording_ || status < 0x80 || status >= 0xF0 || (kind == MidiStatus::Controller && data1 >= 120)) return;
     const std::lock_guard lock(lock_);
-    if (kind == 0xE0) {
+    if (kind == MidiStatus::PitchWheel) {
         const uint16_t channel = uint16_t(1 << (status & 15));
         const bool centred = data1 == 0 && data2 == 64;
         if (centred && !(bent_ & channel)) return;
@@ -53,7 +54,9 @@ bool Take::HasEvents() const {
 void Take::Keep(CMidiSequence& song) {
     const std::lock_guard lock(lock_);
     if (events_.empty() || recording_) return;
-    const auto isNote = [](const Event& event) { return (event.status & 0xF0) == 0x90 && event.data2 > 0; };
+    const auto isNote = [](const Event& event) {
+        return (event.status & 0xF0) == MidiStatus::NoteOn && event.data2 > 0;
+    };
     const auto lastNote = std::find_if(events_.rbegin(), events_.rend(), isNote);
     const int32_t pass = lastNote == events_.rend() ? events_.back().pass : lastNote->pass;
     const bool isWhole = pass < end_.pass || end_.tick + 1 == rangeEnd_;
@@ -64,24 +67,25 @@ void Take::Keep(CMidiSequence& song) {
         if (event->pass != pass) continue;
         CMidiEvent added{event->tick, event->data1, event->data2, 0, 0, 0, 0, int16_t(event->status), -1, 0};
         const int32_t kind = event->status & 0xF0;
-        if (event->status > 0 && kind <= 0x90 && !isNote(*event)) continue;  // a note-off, found by its note
-        if (event->status < 0 || kind != 0x90) {
+        if (event->status > 0 && kind <= MidiStatus::NoteOn && !isNote(*event))
+            continue;  // a note-off, found by its note
+        if (event->status < 0 || kind != MidiStatus::NoteOn) {
             song.Add(added, event->text);
             if (event->status > 0) states[size_t(event->status & 15)].Apply(event->status, event->data1, event->data2);
             continue;
         }
         const auto noteOff = std::find_if(event + 1, events_.end(), [&](const Event& later) {
             return later.pass == pass && later.data1 == event->data1 && (later.status & 15) == (event->status & 15) &&
-                   (later.status & 0xF0) <= 0x90 && later.status > 0;
+                   (later.status & 0xF0) <= MidiStatus::NoteOn && later.status > 0;
         });
         song.AddNote(added, std::max(noteOff == events_.end() ? end : noteOff->tick, event->tick + 1));
     }
     for (int16_t channel = 0; channel < 16; ++channel) {  // a pedal or wheel held on would change the rest of the song
         const auto& values = states[size_t(channel)].values;
         const int16_t wheel = values[ChannelState::wheel];
-        if (values[64] > 0) song.Add({.ticks = end, .value1 = 64, .status = int16_t(0xB0 + channel)});
+        if (values[64] > 0) song.Add({.ticks = end, .value1 = 64, .status = int16_t(MidiStatus::Controller + channel)});
         if (wheel >= 0 && wheel != ChannelState::centre)
-            song.Add({.ticks = end, .value2 = 64, .status = int16_t(0xE0 + channel)});
+            song.Add({.ticks = end, .value2 = 64, .status = int16_t(MidiStatus::PitchWheel + channel)});
     }
     events_.clear();
 }

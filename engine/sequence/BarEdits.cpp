@@ -2,9 +2,10 @@
 
 #include <algorithm>
 
+#include "zephnumbers.h"
+
 namespace {
 
-constexpr int32_t keyPressure = 160;
 constexpr Mask channelKinds = 1 << 0 | 1 << 1 | 1 << 2 | 1 << 3 | 1 << 10;
 
 /// The bit of an event's kind, -1 when it is never taken.
@@ -12,7 +13,7 @@ int32_t KindBit(int32_t status) {
     if (IsNote(status)) return 0;
     if (IsChannelMessage(status)) {
         static constexpr int8_t bits[] = {-1, 1, 2, 10, 3};  // from key pressure on
-        return bits[(status - keyPressure) / 16];
+        return bits[(status - MidiStatus::KeyPressure) / 16];
     }
     switch (status) {
         case MetaType::Lyric:
@@ -92,8 +93,9 @@ bool EventSelection::Takes(const CMidiEvent& event) const {
     if (!IsChannelMessage(event.status)) return KindBit(event.status) >= 0 && Has(kinds, KindBit(event.status));
     if (!Has(channels, event.status & 15)) return false;
     const int32_t kind = event.status & 0xF0;
-    if (kind == keyPressure) return kinds & channelKinds;
-    return Has(kinds, KindBit(kind)) && (kind != 176 || controller < 0 || controller == event.value1);
+    if (kind == MidiStatus::KeyPressure) return kinds & channelKinds;
+    return Has(kinds, KindBit(kind)) &&
+           (kind != MidiStatus::Controller || controller < 0 || controller == event.value1);
 }
 
 void TakeOut(CMidiSequence& sequence, const TickRange& range, bool keepTails, const EventFilter& takes) {

@@ -3,12 +3,14 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "zephnumbers.h"
+
 namespace {
 
 constexpr int32_t slowest = 10, fastest = 1000;
 
 bool IsTrigger(const CMidiEvent& event, const TriggerNote& trigger) {
-    return event.status == 144 + trigger.channel && (trigger.key < 0 || trigger.key == event.value1);
+    return event.status == MidiStatus::NoteOn + trigger.channel && (trigger.key < 0 || trigger.key == event.value1);
 }
 
 /// Where an old time goes. From here on time runs slower or faster, up to the next one.
@@ -48,7 +50,7 @@ void SnapTriggers(CMidiSequence& sequence, const TriggerNote& trigger, int32_t c
         const CMidiEvent& event = sequence.At(id);
         if (IsTrigger(event, trigger)) {
             triggers.push_back(id);
-        } else if (event.status == 144 + channel) {
+        } else if (event.status == MidiStatus::NoteOn + channel) {
             notes.push_back(event.ticks);
         }
     }

@@ -7,6 +7,7 @@
 
 #include "chords/Chord.h"
 #include "sequence/SongData.h"
+#include "zephnumbers.h"
 
 namespace {
 
@@ -77,18 +78,18 @@ std::string SysexText(std::string_view text) {
 std::optional<CMidiEvent> WithValue1(CMidiEvent event, std::string_view text) {
     std::optional<int32_t> value;
     switch (IsChannelMessage(event.status) ? event.status & 0xF0 : event.status) {
-        case 128:
-        case 144:
-        case 160:
+        case MidiStatus::NoteOff:
+        case MidiStatus::NoteOn:
+        case MidiStatus::KeyPressure:
             value = NoteNumber(text);
             if (value < 0) return {};
             break;
-        case 176:
-        case 192:
-        case 208:
+        case MidiStatus::Controller:
+        case MidiStatus::Program:
+        case MidiStatus::ChannelPressure:
             value = NumberWithin(text, 0, 127);
             break;
-        case 224:
+        case MidiStatus::PitchWheel:
             value = NumberWithin(text, -8192, 8191);
             if (value) event.value2 = (*value + 8192) >> 7;
             if (value) value = *value & 127;
@@ -142,9 +143,9 @@ struct KindStart {
 
 KindStart StartOf(int32_t kind, int32_t channel) {
     switch (kind) {
-        case 144:
+        case MidiStatus::NoteOn:
             return {60, 100};
-        case 224:
+        case MidiStatus::PitchWheel:
             return {0, 64};
         case MetaType::Tempo:
             return {120};
@@ -164,7 +165,7 @@ KindStart StartOf(int32_t kind, int32_t channel) {
 }
 
 bool IsKind(int32_t kind) {
-    if (kind >= 128) return kind >= 144 && kind < 240 && kind % 16 == 0;
+    if (kind >= MidiStatus::NoteOff) return kind >= MidiStatus::NoteOn && kind < 240 && kind % 16 == 0;
     return kind >= PseudoEventStatus::NoteGenerator && kind != 0;
 }
 
@@ -197,8 +198,8 @@ std::string ScrolledValue1(int32_t status, int32_t delta, std::string_view text)
     if (status == MetaType::Tempo) return ScrolledNumber(text, delta, 10, 1000);
     if (status == MetaType::TimeSignature) return ScrolledNumber(text, delta, 1, 99);
     if (!IsChannelMessage(status)) return std::string(text);
-    if (status >= 224) return ScrolledNumber(text, delta, -8192, 8191);
-    if (status >= 176) return ScrolledNumber(text, delta, 0, 127);
+    if (status >= MidiStatus::PitchWheel) return ScrolledNumber(text, delta, -8192, 8191);
+    if (status >= MidiStatus::Controller) return ScrolledNumber(text, delta, 0, 127);
     const int32_t key = NoteNumber(text);
     return key < 0 ? std::string(text) : NoteName(std::clamp(Sum(key, delta), 0, 127));
 }
@@ -241,7 +242,8 @@ int32_t InsertCopy(CMidiSequence& sequence, int32_t id) {
     const auto step = sequence.Record("Add");
     const CMidiEvent event = sequence.At(id);
     if (event.status == PseudoEventStatus::ChannelVoice)
-        return sequence.AddBehind(id, {.ticks = event.ticks, .status = int16_t(176 + (event.value2 & 15))});
+        return sequence.AddBehind(
+            id, {.ticks = event.ticks, .status = int16_t(MidiStatus::Controller + (event.value2 & 15))});
     const EventDetails details = sequence.Details(id);
     const int32_t copy = sequence.AddBehind(id, event, details.text);
     if (const auto style = details.style.lock()) sequence.SetStyle(copy, style);
@@ -251,11 +253,11 @@ int32_t InsertCopy(CMidiSequence& sequence, int32_t id) {
 }
 
 int32_t InsertEvent(CMidiSequence& sequence, int32_t kind, int32_t channel, int32_t bar) {
-    static constexpr int16_t statuses[] = {144,
-                                           144,
-                                           176,
-                                           192,
-                                           224,
+    static constexpr int16_t statuses[] = {MidiStatus::NoteOn,
+                                           MidiStatus::NoteOn,
+                                           MidiStatus::Controller,
+                                           MidiStatus::Program,
+                                           MidiStatus::PitchWheel,
                                            MetaType::Tempo,
                                            PseudoEventStatus::SystemExclusive,
                                            MetaType::Lyric,
@@ -265,14 +267,14 @@ int32_t InsertEvent(CMidiSequence& sequence, int32_t kind, int32_t channel, int3
     if (kind < 0 || kind >= int32_t(std::size(statuses))) return -1;
     const int32_t status = statuses[kind];
     KindStart start = StartOf(status, channel);
-    if (status == 176) start = {7, 100};
+    if (status == MidiStatus::Controller) start = {7, 100};
     const CMidiEvent event{.ticks = sequence.BarStart(bar + 1),
                            .value1 = start.value1,
                            .value2 = start.value2,
                            .value3 = start.value3,
                            .status = int16_t(IsChannelMessage(status) ? status + channel : status)};
     const auto step = sequence.Record("Add");
-    return status == 144 ? sequence.AddNote(event, event.ticks) : sequence.Add(event, start.text);
+    return status == MidiStatus::NoteOn ? sequence.AddNote(event, event.ticks) : sequence.Add(event, start.text);
 }
 
 int32_t InsertNote(CMidiSequence& sequence, const CMidiEvent& noteOn, int64_t end) {
@@ -326,11 +328,14 @@ void SetValues(CMidiSequence& sequence, int32_t id, int32_t value1, int32_t valu
 void SetKind(CMidiSequence& sequence, int32_t id, int32_t kind, int32_t channel) {
     CMidiEvent event = sequence.At(id);
     const int32_t oldStatus = event.status;
-    const int32_t oldKind = IsNote(oldStatus) ? 144 : IsChannelMessage(oldStatus) ? oldStatus & 0xF0 : oldStatus;
+    const int32_t oldKind = IsNote(oldStatus)             ? MidiStatus::NoteOn
+                            : IsChannelMessage(oldStatus) ? oldStatus & 0xF0
+                                                          : oldStatus;
     if (!IsKind(kind) || kind == oldKind) return;
     const std::string oldText = sequence.Details(id).text;
     const KindStart start = StartOf(kind, channel);
-    event.status = int16_t(kind < 128 ? kind : kind + (IsChannelMessage(oldStatus) ? oldStatus & 15 : channel));
+    event.status =
+        int16_t(kind < MidiStatus::NoteOff ? kind : kind + (IsChannelMessage(oldStatus) ? oldStatus & 15 : channel));
     event.value1 = start.value1;
     event.value2 = start.value2;
     event.value3 = start.value3;
@@ -339,7 +344,7 @@ void SetKind(CMidiSequence& sequence, int32_t id, int32_t kind, int32_t channel)
     sequence.SetStyle(id, nullptr);
     sequence.Change(id, event);
     sequence.SetText(id, start.text);
-    if (kind == 144)
+    if (kind == MidiStatus::NoteOn)
         sequence.AddEnd(id, std::min(event.ticks + sequence.ticksPerQuarter, sequence.PartLastTick(event.ticks)));
     Settle(sequence, id, oldStatus, oldText);
 }
@@ -374,7 +379,7 @@ void SetValue2Text(CMidiSequence& sequence, int32_t id, std::string_view text) {
     } else if (event.status == MetaType::TimeSignature) {
         if (TimeSignature{event.value1, *value}.Corrected().denominator != *value) return;
         event.value2 = *value;
-    } else if (event.status >= 128 && event.status < 192 && *value >= 0 && *value <= 127) {
+    } else if (event.status >= 128 && event.status < MidiStatus::Program && *value >= 0 && *value <= 127) {
         event.value2 = IsNoteOn(event.status) ? std::max(*value, 1) : *value;
     } else {
         return;
@@ -393,7 +398,7 @@ void SetLengthText(CMidiSequence& sequence, int32_t id, std::string_view text) {
 
 Patch PatchOf(const CMidiSequence& sequence, int32_t id) {
     const CMidiEvent& event = sequence.At(id);
-    const int32_t controller = 176 + (event.status & 15);
+    const int32_t controller = MidiStatus::Controller + (event.status & 15);
     Patch patch{.program = event.value1};
     for (int32_t at = event.previous; at && (patch.msb < 0 || patch.lsb < 0); at = sequence.At(at).previous) {
         const CMidiEvent& earlier = sequence.At(at);
@@ -414,8 +419,9 @@ void SetPatch(CMidiSequence& sequence, int32_t id, const Patch& patch) {
     for (int32_t at = event.previous; at && event.ticks - sequence.At(at).ticks < sequence.ticksPerQuarter;
          at = sequence.At(at).previous) {
         const CMidiEvent& earlier = sequence.At(at);
-        if (earlier.status == 192 + channel) break;
-        if (earlier.status != 176 + channel || (earlier.value1 != 0 && earlier.value1 != 32)) continue;
+        if (earlier.status == MidiStatus::Program + channel) break;
+        if (earlier.status != MidiStatus::Controller + channel || (earlier.value1 != 0 && earlier.value1 != 32))
+            continue;
         int32_t& found = old[earlier.value1 / 32];
         if (!found) found = at;
     }
@@ -424,8 +430,10 @@ void SetPatch(CMidiSequence& sequence, int32_t id, const Patch& patch) {
 
     const auto select = [&](int32_t controller, int32_t value) {
         if (value < 0) return;
-        const CMidiEvent bank{
-            .ticks = event.ticks, .value1 = controller, .value2 = value, .status = int16_t(176 + channel)};
+        const CMidiEvent bank{.ticks = event.ticks,
+                              .value1 = controller,
+                              .value2 = value,
+                              .status = int16_t(MidiStatus::Controller + channel)};
         sequence.AddAhead(id, bank);
     };
     select(0, patch.msb);

@@ -5,10 +5,9 @@
 #include <map>
 
 #include "sequence/Variety.h"
+#include "zephnumbers.h"
 
 namespace {
-
-constexpr int32_t drumChannel = 9;
 
 bool IsBass(int32_t program) { return program >= 32 && program < 40; }
 
@@ -25,7 +24,8 @@ public:
     void Pass(int32_t id, bool selected) {
         const CMidiEvent& event = sequence_.At(id);
         const auto channel = size_t(event.status & 15);
-        if (IsChannelMessage(event.status) && (event.status & 0xF0) == 192) programs_[channel] = event.value1;
+        if (IsChannelMessage(event.status) && (event.status & 0xF0) == MidiStatus::Program)
+            programs_[channel] = event.value1;
         if (!selected || !IsNote(event.status) || !range_.Holds(event.ticks)) return;
         if (varieties_.bass > 0 && event.ticks >= nextChoice_) ChooseBasses(event.ticks);
         if (IsNoteOn(event.status)) {
@@ -64,13 +64,14 @@ private:
             const int32_t own = programs_[size_t(channel)];
             if (!IsBass(own)) continue;
             const int32_t program = other ? Variety::BassProgram(draw_) : own;
-            basses_.push_back({.ticks = int32_t(tick), .value1 = program, .status = int16_t(192 + channel)});
+            basses_.push_back(
+                {.ticks = int32_t(tick), .value1 = program, .status = int16_t(MidiStatus::Program + channel)});
         }
     }
 
     void VaryNote(int32_t id, CMidiEvent event) {
         const int32_t channel = event.status & 15;
-        const bool melodic = channel != drumChannel && !IsBass(programs_[size_t(channel)]);
+        const bool melodic = channel != MidiChannel::Drums && !IsBass(programs_[size_t(channel)]);
         if (varieties_.pitch > 0 && melodic) event.value1 = Variety::Key(event.value1, varieties_.pitch, draw_);
         if (varieties_.velocity > 0) event.value2 = Variety::Velocity(event.value2, varieties_.velocity, draw_);
         sequence_.Change(id, event);

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "zephnumbers.h"
+
 namespace {
 
 using Places = std::vector<std::pair<int32_t, int32_t>>;
@@ -72,8 +74,8 @@ void Adjust(CMidiSequence& sequence, const BarRange& bars, Mask channels, const 
     ForEach(sequence, TicksOf(sequence, bars), [&](int32_t id, CMidiEvent event) {
         const auto& [velocities, controllers, controller, low, high] = adjustment;
         const bool note = velocities && IsNoteOn(event.status);
-        const bool other = controllers && (event.status & 0xF0) == 176 && IsChannelMessage(event.status) &&
-                           (controller < 0 || controller == event.value1);
+        const bool other = controllers && (event.status & 0xF0) == MidiStatus::Controller &&
+                           IsChannelMessage(event.status) && (controller < 0 || controller == event.value1);
         if ((!note && !other) || !Has(channels, event.status & 15)) return;
         const int64_t value = low + int64_t{event.value2} * (int64_t{high} - low) / 127;
         event.value2 = int32_t(std::clamp<int64_t>(value, note ? 1 : 0, 127));

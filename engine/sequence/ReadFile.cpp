@@ -9,6 +9,7 @@
 #include "sequence/MidiSequence.h"
 #include "sequence/NotePairs.h"
 #include "sequence/SongData.h"
+#include "zephnumbers.h"
 
 namespace {
 
@@ -41,12 +42,12 @@ public:
         if (*at_ >= 0x80) running_ = *at_++;
         status = running_;
         if (!status) return false;
-        const int32_t size = status >= 0xC0 && status < 0xE0 ? 1 : 2;
+        const int32_t size = status >= MidiStatus::Program && status < MidiStatus::PitchWheel ? 1 : 2;
         if (end_ - at_ < size) return false;
         data1 = at_[0] & 127;
         data2 = size == 2 ? at_[1] & 127 : 0;
         at_ += size;
-        if ((status & 0xF0) == 0x90 && !data2) status -= 16;
+        if ((status & 0xF0) == MidiStatus::NoteOn && !data2) status -= 16;
         return true;
     }
 

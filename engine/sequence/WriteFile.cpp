@@ -5,6 +5,7 @@
 
 #include "sequence/MidiSequence.h"
 #include "sequence/SongData.h"
+#include "zephnumbers.h"
 
 namespace {
 
@@ -38,7 +39,7 @@ public:
     void Message(const CMidiEvent& event) {
         bytes.push_back(uint8_t(event.status));
         bytes.push_back(uint8_t(std::clamp(event.value1, 0, 127)));
-        const bool two = event.status < 192 || event.status >= 224;
+        const bool two = event.status < MidiStatus::Program || event.status >= MidiStatus::PitchWheel;
         if (two) bytes.push_back(uint8_t(std::clamp(event.value2, 0, 127)));
     }
 

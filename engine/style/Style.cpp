@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "zephnumbers.h"
+
 namespace {
 
 struct KindWord {
@@ -255,15 +257,15 @@ StyleFacts CStyle::WorkOutFacts() const {
         const size_t track = size_t(event.status & 15);
         facts.tracksWithEvents |= uint16_t(1 << track);
         const int32_t kind = event.status & 0xF0;
-        if (kind == 144) {
+        if (kind == MidiStatus::NoteOn) {
             facts.parts[size_t(part)].used |= uint16_t(1 << track);
             facts.parts[size_t(part)].chordDegrees[track] |= Part(part).tracks[track].ChordDegree(event.value1);
             if (part) velocities += event.value2, ++notes;
         }
-        if (kind == 176 && event.value1 == 0) bank[track] = event.value2;
-        if (kind == 176 && event.value1 == 7 && !part) volume[track] = event.value2;
-        if (kind == 192 && !part) facts.startPrograms[track] = event.value1;
-        const bool usesBank = kind == 192 || (kind == 176 && event.value1 == 32);
+        if (kind == MidiStatus::Controller && event.value1 == 0) bank[track] = event.value2;
+        if (kind == MidiStatus::Controller && event.value1 == 7 && !part) volume[track] = event.value2;
+        if (kind == MidiStatus::Program && !part) facts.startPrograms[track] = event.value1;
+        const bool usesBank = kind == MidiStatus::Program || (kind == MidiStatus::Controller && event.value1 == 32);
         if (usesBank && IsRareBank(bank[track])) facts.banks.emplace_back(id, bank[track]);
     }
     if (part == 0) startBank = bank;

@@ -4,6 +4,7 @@
 #include <random>
 
 #include "style/Style.h"
+#include "zephnumbers.h"
 
 namespace {
 
@@ -205,7 +206,7 @@ void CStyle::ImportTrack(const CStyle& source, int32_t sourcePart, int32_t sourc
     }
     CopyPart(source, sourcePart, part, fill, toTrack);
     const auto isInstrument = [](const CMidiEvent& event) {
-        return (event.status & 0xF0) == 176 || (event.status & 0xF0) == 192;
+        return (event.status & 0xF0) == MidiStatus::Controller || (event.status & 0xF0) == MidiStatus::Program;
     };
     if (settings == ImportedSettings::Replace) {
         RemoveFromPart(0, [&](const CMidiEvent& event) { return isInstrument(event) && isOnTrack(event); });

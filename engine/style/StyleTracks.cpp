@@ -4,11 +4,13 @@
 #include <algorithm>
 
 #include "style/Style.h"
+#include "zephnumbers.h"
 
 namespace {
 
 bool IsSetting(const CMidiEvent& event) {
-    return IsChannelMessage(event.status) && ((event.status & 0xF0) == 176 || (event.status & 0xF0) == 192);
+    return IsChannelMessage(event.status) &&
+           ((event.status & 0xF0) == MidiStatus::Controller || (event.status & 0xF0) == MidiStatus::Program);
 }
 
 }  // namespace
@@ -137,7 +139,8 @@ void CStyle::CopySettings(int32_t model, int32_t track) {
         CMidiEvent event = At(id);
         if (!IsSetting(event) || (event.status & 15) != track) continue;
         const auto same = [&](const CMidiEvent& other) {
-            return (other.status ^ event.status) < 16 && ((event.status & 0xF0) == 192 || other.value1 == event.value1);
+            return (other.status ^ event.status) < 16 &&
+                   ((event.status & 0xF0) == MidiStatus::Program || other.value1 == event.value1);
         };
         const auto found = std::find_if(missing.begin(), missing.end(), same);
         if (found == missing.end()) {

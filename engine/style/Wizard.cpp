@@ -6,6 +6,7 @@
 #include "ports/ChannelState.h"
 #include "sequence/Humanize.h"
 #include "sequence/NoteEdits.h"
+#include "zephnumbers.h"
 
 namespace {
 
@@ -16,7 +17,8 @@ constexpr int32_t resolution = 1920;
 using ChannelStates = std::array<ChannelState, 16>;
 
 bool IsSetting(int32_t status) {
-    return IsChannelMessage(status) && ((status & 0xF0) == 176 || (status & 0xF0) == 192);
+    return IsChannelMessage(status) &&
+           ((status & 0xF0) == MidiStatus::Controller || (status & 0xF0) == MidiStatus::Program);
 }
 
 /// What each channel is set to at its first note.
@@ -189,7 +191,8 @@ private:
         const int32_t bar = firstBar_ + round * wanted_.bars;
         style_.CopyBars(
             from, fromBar, wanted_.bars, bar, style_.BarStart(bar + wanted_.bars) - 1, [&](CMidiEvent& event) {
-                const bool isCopied = IsChannelMessage(event.status) && (event.status & 0xF0) != 160;
+                const bool isCopied =
+                    IsChannelMessage(event.status) && (event.status & 0xF0) != MidiStatus::KeyPressure;
                 return event.status == MetaType::Tempo || (isCopied && wanted_.channels[size_t(event.status & 15)]);
             });
     }
@@ -266,8 +269,9 @@ private:
             const int32_t inLastBeat = tick - (end - beat);
             const int32_t drum = inLastBeat < 0 ? 38 : toms[size_t(inLastBeat) * toms.size() / size_t(beat)];
             const int32_t velocity = 70 + 45 * (tick - start) / std::max(end - start - sixteenth, 1);
-            style_.AddNote({.ticks = tick, .value1 = drum, .value2 = velocity, .status = 144 + drumChannel},
-                           std::min(tick + sixteenth, end) - 1);
+            style_.AddNote(
+                {.ticks = tick, .value1 = drum, .value2 = velocity, .status = MidiStatus::NoteOn + drumChannel},
+                std::min(tick + sixteenth, end) - 1);
         }
         if (style_.Part(part_).tracks[drumChannel].destination >= 0) return;
         style_.SetTrack(part_, drumChannel, CStyleTrack::ForDestination(drumChannel));

@@ -12,7 +12,8 @@
 
 namespace {
 
-constexpr int32_t noteOff = 128, noteOn = 144, controller = 176, program = 192;
+constexpr int32_t noteOff = MidiStatus::NoteOff, noteOn = MidiStatus::NoteOn, controller = MidiStatus::Controller,
+                  program = MidiStatus::Program;
 constexpr int32_t firstPad = 4, firstChannel = 8;  // of the accompaniment
 constexpr int32_t quarter = 480;                   // ticks of the voicing
 constexpr int32_t mostBars = 9999;                 // so that no event that strayed makes the band play for days

@@ -5,6 +5,7 @@
 #include "live/Melody.h"
 #include "tools/MessageWriter.h"
 #include "tools/SongCues.h"
+#include "zephnumbers.h"
 
 namespace {
 
@@ -57,7 +58,7 @@ void Accompany(const CMidiEvent& melody, int32_t end, const CChord& chord, const
                                    .value1 = key,
                                    .value2 = velocity,
                                    .value3 = MessageWriter::mark,
-                                   .status = int16_t(144 + voice)},
+                                   .status = int16_t(MidiStatus::NoteOn + voice)},
                          .end = end});
     };
     const int32_t softer = std::clamp(melody.value2 * harmonyPercent / 100, 1, 127);
@@ -80,7 +81,7 @@ void RemoveHarmony(CMidiSequence& song, const MultiVoices& voices) {
         int32_t melodyTick = -1;
         RemoveFrom(song, stretch.from, stretch.to, [&](const CMidiEvent& event) {
             const int32_t kind = event.status & 0xF0;
-            if (!IsNoteOn(event.status)) return kind == 176 || kind == 192;
+            if (!IsNoteOn(event.status)) return kind == MidiStatus::Controller || kind == MidiStatus::Program;
             if (event.ticks == melodyTick) return true;
             if ((event.status & 15) == 0) melodyTick = event.ticks;
             return false;
@@ -97,14 +98,14 @@ void BuildHarmony(CMidiSequence& song, const MultiVoices& voices, const StylePre
     std::vector<NewEvent> notes;
     for (const Stretch& stretch : FindStretches(song, voices)) {
         RemoveFrom(song, stretch.from, stretch.to, [&](const CMidiEvent& event) {
-            const bool isMelody = event.status == 144;
+            const bool isMelody = event.status == MidiStatus::NoteOn;
             return !isMelody || !event.partner || song.At(event.partner).ticks == event.ticks;
         });
         for (int32_t id = song.FirstAt(stretch.from); id && song.At(id).ticks < stretch.to; id = song.Next(id)) {
             const CMidiEvent& event = song.At(id);
             for (; cue != cues.end() && cue->tick <= event.ticks; ++cue)
                 if (cue->chord) chord = *cue->chord;
-            if (event.status == 144)
+            if (event.status == MidiStatus::NoteOn)
                 Accompany(event, song.At(event.partner).ticks, chord, stretch.voices, harmonyPercent, notes);
         }
         int32_t previous = stretch.event;

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cctype>
 
-namespace {
+#include "zephnumbers.h"
 
-constexpr int32_t noteOn = 144, controller = 176, program = 192;
+namespace {
 
 bool IsEnd(std::string_view name) {
     constexpr std::string_view end = "END";
@@ -32,24 +32,24 @@ std::shared_ptr<const MidiLoop> MakeLoop(const CMidiSequence& library, MidiLoop 
     std::vector<MidiLoop::Event> controllers;  // at the marker, but for the banks
     ForChannel(library, loop.start, loop.end, loop.channel, [&](int32_t, int32_t kind, const CMidiEvent& event) {
         const int32_t number = event.value1, tick = scaled(event.ticks - loop.start);
-        const bool isController = kind == controller, atMarker = event.ticks == loop.start;
+        const bool isController = kind == MidiStatus::Controller, atMarker = event.ticks == loop.start;
         if (isController && number == 7) loop.volume = event.value2;
         if (isController && atMarker && number == 0) loop.bankMsb = event.value2, hasMsb = true;
         if (isController && atMarker && number == 32) loop.bankLsb = event.value2, hasLsb = true;
-        if (kind == program && atMarker && loop.IsDrums()) loop.program = number, hasProgram = true;
+        if (kind == MidiStatus::Program && atMarker && loop.IsDrums()) loop.program = number, hasProgram = true;
         const bool isBankOrVolume = isController && (number == 0 || number == 32 || number == 7);
         if (isController && atMarker && number != 0 && number != 32) {
             controllers.push_back({0, 0, kind, number, event.value2});
-        } else if (kind != program && !IsNoteOff(event.status) && !isBankOrVolume) {
+        } else if (kind != MidiStatus::Program && !IsNoteOff(event.status) && !isBankOrVolume) {
             const int32_t length = event.partner ? scaled(library.At(event.partner).ticks - event.ticks) : 0;
             loop.events.push_back({tick, std::max(length, 1), kind, number, event.value2});
-            plays |= kind == noteOn;
+            plays |= kind == MidiStatus::NoteOn;
         }
     });
     if (!plays) return nullptr;
-    if (hasMsb) loop.setUp.push_back({0, 0, controller, 0, loop.bankMsb});
-    if (hasLsb) loop.setUp.push_back({0, 0, controller, 32, loop.bankLsb});
-    if (hasProgram) loop.setUp.push_back({0, 0, program, loop.program, 0});
+    if (hasMsb) loop.setUp.push_back({0, 0, MidiStatus::Controller, 0, loop.bankMsb});
+    if (hasLsb) loop.setUp.push_back({0, 0, MidiStatus::Controller, 32, loop.bankLsb});
+    if (hasProgram) loop.setUp.push_back({0, 0, MidiStatus::Program, loop.program, 0});
     loop.setUp.insert(loop.setUp.end(), controllers.begin(), controllers.end());
     return std::make_shared<const MidiLoop>(std::move(loop));
 }
@@ -63,7 +63,8 @@ void AddGroup(const CMidiSequence& library, const std::string& name, int32_t sta
     for (int32_t id = library.FirstAt(start); id && library.At(id).ticks == start; id = library.Next(id)) {
         const CMidiEvent& event = library.At(id);
         const int32_t channel = event.status & 15;
-        if (IsChannelMessage(event.status) && (event.status & 0xF0) == program && channel != MidiLoop::drumChannel)
+        if (IsChannelMessage(event.status) && (event.status & 0xF0) == MidiStatus::Program &&
+            channel != MidiLoop::drumChannel)
             add(channel, event.value1, true);
     }
 }
@@ -88,10 +89,10 @@ MidiLoops ReadLoops(const CMidiSequence& library) {
 void SetLoopVolume(CMidiSequence& library, const MidiLoop& loop, int32_t volume) {
     int32_t last = 0;
     ForChannel(library, loop.start, loop.end, loop.channel, [&](int32_t id, int32_t kind, const CMidiEvent& event) {
-        if (kind == controller && event.value1 == 7) last = id;
+        if (kind == MidiStatus::Controller && event.value1 == 7) last = id;
     });
     const auto step = library.Record(last ? "Edit" : "Add", last);
-    CMidiEvent event{.ticks = loop.start, .value1 = 7, .status = int16_t(controller | loop.channel)};
+    CMidiEvent event{.ticks = loop.start, .value1 = 7, .status = int16_t(MidiStatus::Controller | loop.channel)};
     if (last) event = library.At(last);
     event.value2 = volume;
     if (last) library.Change(last, event);

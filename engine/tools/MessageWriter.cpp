@@ -4,14 +4,16 @@
 #include <tuple>
 #include <utility>
 
+#include "zephnumbers.h"
+
 namespace {
 
 /// The order of events at one tick.
 int32_t Rank(const CMidiEvent& event) {
     const int32_t kind = event.status & 0xF0;
     if (event.status == MetaType::Tempo) return 3;
-    if (kind == 176) return event.value1 == 0 || event.value1 == 32 ? 0 : 2;
-    return kind == 192 ? 1 : kind == 144 ? 4 : 2;
+    if (kind == MidiStatus::Controller) return event.value1 == 0 || event.value1 == 32 ? 0 : 2;
+    return kind == MidiStatus::Program ? 1 : kind == MidiStatus::NoteOn ? 4 : 2;
 }
 
 /// False when the song has no tempo at that tick.
@@ -25,10 +27,10 @@ bool ReplaceTempo(CMidiSequence& song, const CMidiEvent& tempo) {
 }  // namespace
 
 void MessageWriter::Write(int32_t tick, int32_t status, int32_t data1, int32_t data2) {
-    const bool isNote = status < 160;
+    const bool isNote = status < MidiStatus::KeyPressure;
     size_t* const sounding = isNote ? &sounding_[size_t(status & 15)][size_t(data1 & 127)] : nullptr;
     if (isNote && *sounding) events_[std::exchange(*sounding, 0) - 1].end = tick;
-    if (status < 144) return;
+    if (status < MidiStatus::NoteOn) return;
     events_.push_back(
         {.event = {.ticks = tick, .value1 = data1, .value2 = data2, .value3 = mark, .status = int16_t(status)},
          .end = tick});

@@ -4,9 +4,10 @@
 #include <mutex>
 #include <tuple>
 
+#include "zephnumbers.h"
+
 namespace {
 
-constexpr int32_t controller = 176, program = 192, volumeController = 7;
 constexpr int32_t drumChannel = MidiLoop::drumChannel;
 
 constexpr std::array<CPercussion, 16> defaultPercussions{{
@@ -93,12 +94,12 @@ void CMirandolPhone::SetUp(int32_t channel) {
         for (const MidiLoop::Event& event : chosen.now.loop->setUp) send(event.kind, event.data1, event.data2);
     } else if (chosen.now.instrument >= 0) {
         const CInstrument& instrument = instruments_[size_t(chosen.now.instrument)];
-        send(controller, 0, instrument.bankMsb);
-        send(controller, 32, instrument.bankLsb);
-        send(program, instrument.program, 0);
-        send(controller, volumeController, instrument.volume);
+        send(MidiStatus::Controller, 0, instrument.bankMsb);
+        send(MidiStatus::Controller, 32, instrument.bankLsb);
+        send(MidiStatus::Program, instrument.program, 0);
+        send(MidiStatus::Controller, ControllerNumber::Volume, instrument.volume);
     }
-    if (chosen.volume >= 0) send(controller, volumeController, chosen.volume);
+    if (chosen.volume >= 0) send(MidiStatus::Controller, ControllerNumber::Volume, chosen.volume);
 }
 
 void CMirandolPhone::Clear(int32_t channel) {
@@ -111,9 +112,9 @@ void CMirandolPhone::EndNotes(int32_t channel) {
     notes_.EndIf([=](const HeldNotes::Note& note) { return note.channel == channel; });
     if (!channels_[size_t(channel)].now.loop) return;
     const ChannelState state = port_.State(channel);
-    if (state.values[64] > 0) port_.SendMidiMessage(controller | channel, 64, 0);
+    if (state.values[64] > 0) port_.SendMidiMessage(MidiStatus::Controller | channel, 64, 0);
     if (const int32_t wheel = state.values[ChannelState::wheel]; wheel >= 0 && wheel != ChannelState::centre)
-        port_.SendMidiMessage(224 | channel, 0, 64);
+        port_.SendMidiMessage(MidiStatus::PitchWheel | channel, 0, 64);
 }
 
 // Loops
@@ -290,7 +291,7 @@ void CMirandolPhone::SetMute(int32_t channel, bool autoInstrument, bool mute) {
 void CMirandolPhone::SetVolume(int32_t channel, int32_t volume, bool keepInGenerator) {
     const std::lock_guard lock(lock_);
     Channel& chosen = channels_[size_t(channel)];
-    port_.SendMidiMessage(controller | channel, volumeController, volume);
+    port_.SendMidiMessage(MidiStatus::Controller | channel, ControllerNumber::Volume, volume);
     chosen.volume = volume;
     const Choices& wanted = chosen.Wanted();
     if (keepInGenerator && !wanted.loop && wanted.instrument >= 0)

@@ -7,13 +7,14 @@
 
 #include "play/Clock.h"
 #include "tools/MirandolPhone.h"
+#include "zephnumbers.h"
 
 namespace {
 
 constexpr int64_t betweenPasses = 1'000'000, sleptThrough = 1'000'000'000;  // nanoseconds
 constexpr double ticksPerBeat = BeatCount::beatTicks, nanosecondsPerMinute = 60e9;
 constexpr double rounding = 0.001;  // ticks that a sum of many passes may lack
-constexpr int32_t noteOn = 144, drumChannel = MidiLoop::drumChannel;
+constexpr int32_t drumChannel = MidiLoop::drumChannel;
 constexpr CChord cMajor{0, 0, -1};
 
 /// Loops are recorded over C major; the bass takes a chord's own bass note.
@@ -195,9 +196,9 @@ void CMirandolPhone::PlayLoops() {
             }
             const MidiLoop::Event& event = loop.events[channel.loopEvent++];
             const CStyleTrack* following = Following(loop);
-            const bool hasKey = event.kind <= 160;
+            const bool hasKey = event.kind <= MidiStatus::KeyPressure;
             const int32_t key = hasKey && following ? following->Key(event.data1, chord_, 0) : event.data1;
-            if (event.kind != noteOn) {
+            if (event.kind != MidiStatus::NoteOn) {
                 port_.SendMidiMessage(event.kind | i, key, event.data2);
             } else if (!channel.mute) {
                 notes_.Strike({.channel = i,

@@ -6,11 +6,16 @@
 
 #include "chords/Chord.h"
 #include "sequence/SongData.h"
+#include "zephnumbers.h"
 
 namespace {
 
-bool IsController(const CMidiEvent& event) { return event.status >= 176 && event.status < 192; }
-bool IsPatch(const CMidiEvent& event) { return event.status >= 192 && event.status < 208; }
+bool IsController(const CMidiEvent& event) {
+    return event.status >= MidiStatus::Controller && event.status < MidiStatus::Program;
+}
+bool IsPatch(const CMidiEvent& event) {
+    return event.status >= MidiStatus::Program && event.status < MidiStatus::ChannelPressure;
+}
 bool IsBank(const CMidiEvent& event) { return IsController(event) && (event.value1 == 0 || event.value1 == 32); }
 bool IsValue(int32_t value) { return value >= 0 && value < 128; }
 
@@ -86,19 +91,19 @@ bool Apply(const CTweakerChannelRule& rule, CMidiEvent& event) {
     const auto increased = [&](int32_t percent, int32_t least) {
         return int32_t(std::clamp<int64_t>(Increased(event.value2, percent), least, 127));
     };
-    if (kind <= 160) {
+    if (kind <= MidiStatus::KeyPressure) {
         const NoteTable::Entry& entry = rule.notes.entries[size_t(event.value1 & 127)];
         if (entry.remove) return false;
         event.value1 = std::clamp(entry.note, 0, 127);
-        if (kind == 144) event.value2 = increased(entry.velocity, 1);
+        if (kind == MidiStatus::NoteOn) event.value2 = increased(entry.velocity, 1);
         if (!BringIntoRange(rule, event.value1)) return false;
-    } else if (kind == 176) {
+    } else if (kind == MidiStatus::Controller) {
         const ControllerTable::Entry& entry = rule.controllers.entries[size_t(event.value1 & 127)];
         if (entry.remove) return false;
         event.value2 = increased(entry.value, 0);
         if (event.value1 == 0 && IsValue(rule.newBankMsb)) event.value2 = rule.newBankMsb;
         if (event.value1 == 32 && IsValue(rule.newBankLsb)) event.value2 = rule.newBankLsb;
-    } else if (kind == 192 && IsValue(rule.newPatch)) {
+    } else if (kind == MidiStatus::Program && IsValue(rule.newPatch)) {
         event.value1 = rule.newPatch;
     }
     if (rule.newChannel >= 0 && rule.newChannel < 16) event.status = int16_t(kind | rule.newChannel);

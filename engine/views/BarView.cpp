@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "sequence/MidiSequence.h"
+#include "zephnumbers.h"
 
 std::vector<BarElement> BarView(const CMidiSequence& sequence, int32_t firstBar, int32_t numberOfBars) {
     constexpr size_t drums = 9;
@@ -15,11 +16,11 @@ std::vector<BarElement> BarView(const CMidiSequence& sequence, int32_t firstBar,
     for (int32_t id = sequence.First(); id && sequence.At(id).ticks < bars.back(); id = sequence.Next(id)) {
         const CMidiEvent& event = sequence.At(id);
         const int32_t end = std::max(event.ticks, sequence.At(event.partner).ticks);
-        if (end < bars.front() && (event.status & 0xF0) != 192) continue;  // most of a long song
+        if (end < bars.front() && (event.status & 0xF0) != MidiStatus::Program) continue;  // most of a long song
         if (!IsChannelMessage(event.status)) continue;
         while (event.ticks >= bars[column + 1]) ++column;
         const size_t channel = event.status & 15;
-        if ((event.status & 0xF0) == 192 && channel != drums)
+        if ((event.status & 0xF0) == MidiStatus::Program && channel != drums)
             elements[column * 16 + channel].instrument = ProgramName(event.value1);
         if (!IsNoteOn(event.status) || event.value2 == 0) continue;
         if (event.ticks >= bars[column]) elements[column * 16 + channel].hasNotes = true;

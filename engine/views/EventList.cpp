@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "sequence/MidiSequence.h"
+#include "zephnumbers.h"
 
 namespace {
 
@@ -10,13 +11,14 @@ bool IsOfKind(int32_t status, int32_t kind) {
     const int32_t message = IsChannelMessage(status) ? status & 0xF0 : 0;
     switch (kind) {
         case 1:
-            return message == 144;
+            return message == MidiStatus::NoteOn;
         case 2:
-            return message == 176;
+            return message == MidiStatus::Controller;
         case 3:
-            return message == 192;
+            return message == MidiStatus::Program;
         case 4:
-            return message == 160 || message == 208 || message == 224;
+            return message == MidiStatus::KeyPressure || message == MidiStatus::ChannelPressure ||
+                   message == MidiStatus::PitchWheel;
         case 5:
             return status == MetaType::Tempo || status == MetaType::TimeSignature;
         case 6:

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "sequence/EventEdits.h"
+#include "zephnumbers.h"
 
 void CPianoRoll::Prepare(const CMidiSequence& sequence, const RollView& view) {
     view_ = view;
@@ -135,7 +136,7 @@ void CPianoRoll::Insert(CMidiSequence& sequence, int32_t x, int32_t y, int32_t c
     const CMidiEvent note{.ticks = start,
                           .value1 = std::clamp(key, 0, 127),
                           .value2 = std::clamp(velocity, 1, 127),
-                          .status = int16_t(144 + channel)};
+                          .status = int16_t(MidiStatus::NoteOn + channel)};
     InsertNote(sequence, note, int64_t{start} + std::min(length, sequence.BarTicks(start)));
 }
 

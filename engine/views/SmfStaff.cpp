@@ -6,6 +6,7 @@
 
 #include "sequence/EventEdits.h"
 #include "sequence/MidiSequence.h"
+#include "zephnumbers.h"
 
 using namespace StaffKind;
 
@@ -159,8 +160,10 @@ void CSmfStaff::Insert(CMidiSequence& sequence, int32_t tick, int32_t key, int32
     if (!isValue || tick < 0 || key < 0 || key > 127 || channel < 0 || channel > 15) return;
     const int64_t plain = std::min(4 * sequence.ticksPerQuarter / value, sequence.BarTicks(tick));
     const int64_t length = dots == 1 ? plain * 3 / 2 : dots == 2 ? plain * 7 / 4 : plain;
-    const CMidiEvent note{
-        .ticks = tick, .value1 = key, .value2 = std::clamp(velocity, 1, 127), .status = int16_t(144 + channel)};
+    const CMidiEvent note{.ticks = tick,
+                          .value1 = key,
+                          .value2 = std::clamp(velocity, 1, 127),
+                          .status = int16_t(MidiStatus::NoteOn + channel)};
     InsertNote(sequence, note, tick + length);
 }
 

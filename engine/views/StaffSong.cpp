@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "sequence/MidiSequence.h"
+#include "zephnumbers.h"
 
 StaffSong::StaffSong(const CMidiSequence& sequence) {
     for (int32_t id = sequence.First(); id; id = sequence.Next(id)) {
@@ -15,7 +16,7 @@ StaffSong::StaffSong(const CMidiSequence& sequence) {
         lastTick = event.ticks;
         if (IsNoteOn(status)) {
             notes[size_t(status & 15)].push_back({event.ticks, event.value1 & 127, id});
-        } else if ((status & 0xF0) == 192 && IsChannelMessage(status)) {
+        } else if ((status & 0xF0) == MidiStatus::Program && IsChannelMessage(status)) {
             patches[size_t(status & 15)].push_back({event.ticks, event.value1, id});
         } else if (status == MetaType::Lyric || status == MetaType::Text || status == PseudoEventStatus::Chord) {
             texts.push_back({event.ticks, status, id});
