@@ -4,13 +4,16 @@
 #include <cctype>
 #include <cmath>
 #include <iterator>
+#include <utility>
 
 namespace content {
 
 namespace {
 
 constexpr int32_t quarter = 480, thirtySecond = 60;
-constexpr double early = 20;  // ticks by which a hand may be ahead and still means what comes
+constexpr double early = 20;                       // ticks by which a hand may be ahead and still means what comes
+constexpr int32_t staccato = 95, slideTime = 120;  // milliseconds
+constexpr int32_t handMoves = 50;  // so long before the bar line a short stroke is over: the next chord may be early
 
 constexpr std::array<std::array<int32_t, 7>, 3> scales{
     {{0, 2, 4, 5, 7, 9, 11}, {0, 2, 3, 5, 7, 9, 10}, {0, 2, 4, 5, 7, 9, 10}}};
@@ -50,6 +53,31 @@ Family FamilyOf(const CChord& chord) {
     return Family::Major;
 }
 
+bool PlaysIn(const Player& player, const FormBar& bar) {
+    const auto isMeant = [&](const std::string& name) {
+        return name == player.name || (player.role == Role::Drum && name == "drums");
+    };
+    return bar.players.empty() || std::any_of(bar.players.begin(), bar.players.end(), isMeant);
+}
+
+/// Which of a bar's chords is in force.
+size_t ChordAt(const FormBar& bar, double tick, int32_t barTicks) {
+    const size_t count = bar.chords.size();
+    return std::min(size_t(std::max(0.0, tick + early / 2) * double(count) / barTicks), count - 1);
+}
+
+/// A tune takes the sharps and flats of its chord: semitones for one of its notes in C major or C minor.
+int32_t Accidental(int32_t note, Family key, const CChord& chord) {
+    constexpr std::array<int32_t, 12> major{0, 1, 0, -1, 0, 0, 1, 0, -1, 0, -1, 0};  // by the altered note
+    constexpr std::array<int32_t, 12> minor{0, -1, 0, 0, 1, 0, 1, 0, 0, 1, 0, 1};
+    for (const int32_t tone : chord.Tones()) {
+        const int32_t pitch = (chord.root + tone) % 12;
+        const int32_t step = (key == Family::Minor ? minor : major)[size_t(pitch)];
+        if ((note + step) % 12 == pitch) return step;
+    }
+    return 0;
+}
+
 uint8_t ChordDegrees(const CStyleTrack& track, const std::vector<BandNote>& notes) {
     uint8_t degrees = 0;
     for (const BandNote& note : notes) degrees |= track.ChordDegree(note.key);
@@ -85,24 +113,28 @@ int32_t Band::Weight(double tick) const {
 
 // Figures
 
-/// The figure in force in a Main: its own, or that of the Main before. Over a minor chord a sixth would be wrong two
-/// times in three, so lines and basses take the seventh.
-Band::Choice Band::Choose(const Player& player, char letter, Family family) const {
-    char from = 0;
-    for (char each = 'A'; each <= letter; ++each)
-        if (player.figures.contains(std::string(1, each))) from = each;
-    if (!from) return {};
-    const std::string name(1, from);
+/// Over a minor chord a sixth would be wrong two times in three, so lines and basses take the seventh. A bass does so
+/// over a seventh chord too, which may lead to a minor one.
+Band::Choice Band::ChooseFigure(const Player& player, const std::string& name, Family family) {
+    if (!player.figures.contains(name)) return {};
     const auto own = player.figures.find(name + std::string(familyTags[size_t(family)]));
     if (family != Family::Major && own != player.figures.end()) return {&own->second, family};
     const Figure& figure = player.figures.at(name);
-    if (family != Family::Minor || (player.role != Role::Bass && player.role != Role::Line)) return {&figure};
+    const bool avoidsSixths =
+        player.role == Role::Bass ? family != Family::Major : player.role == Role::Line && family == Family::Minor;
+    if (!avoidsSixths) return {&figure};
     const auto hasSixth = [](const Cell& cell) {
         return std::any_of(cell.degrees.begin(), cell.degrees.end(), [](Degree degree) { return degree.step == 5; });
     };
     for (const Bar& bar : figure)
         if (std::any_of(bar.begin(), bar.end(), hasSixth)) return {&figure, family, true};
     return {&figure};
+}
+
+/// The figure in force in a Main: its own, or that of the Main before.
+Band::Choice Band::Choose(const Player& player, char letter, Family family) {
+    while (letter > 'A' && !player.figures.contains(std::string(1, letter))) --letter;
+    return ChooseFigure(player, std::string(1, letter), family);
 }
 
 std::vector<BandNote> Band::PlayDrum(const Player& player, const Bar& bar, int32_t number, char letter) const {
@@ -150,9 +182,11 @@ std::vector<BandNote> Band::PlayPitched(const Player& player, const Choice& choi
     std::vector<BandNote> notes;
     size_t held = 0;  // first note that still sounds
     std::vector<int32_t> last;
+    double damped = BarTicks();  // when the hand lets go of a short stroke
     const auto end = [&](double tick) {
         for (; held < notes.size(); ++held)
-            notes[held].length = std::max(40.0, (tick - notes[held].tick) * notes[held].length);
+            notes[held].length =
+                std::max(40.0, std::min((tick - notes[held].tick) * notes[held].length, damped - notes[held].tick));
     };
     for (size_t i = 0; i < bar.size(); ++i) {
         const char sign = bar[i].sign;
@@ -172,6 +206,8 @@ std::vector<BandNote> Band::PlayPitched(const Player& player, const Choice& choi
         }
         last.clear();
         if (sign == '.') continue;
+        damped = BarTicks();
+        if (bar[i].isShort) damped = std::min(at + Milliseconds(staccato), BarTicks() - Milliseconds(handMoves));
         for (const Degree degree : sign ? player.voicing : bar[i].degrees) last.push_back(keyOf(degree));
         std::sort(last.begin(), last.end());
         const bool strummed = sign == 'v' || sign == '^';
@@ -189,7 +225,7 @@ std::vector<BandNote> Band::PlayPitched(const Player& player, const Choice& choi
             const bool top = last.size() > 1 && k + 1 == last.size();
             // the length is a share until the end is known
             notes.push_back({at + double(k) * spread, player.role == Role::Pad || strummed ? 0.98 : 0.92, last[k],
-                             velocity + (top ? 4 : 0)});
+                             velocity + (top ? 4 : 0), bar[i].slides && k == 0 ? Milliseconds(slideTime) : 0});
         }
     }
     end(BarTicks());
@@ -227,40 +263,44 @@ Part Band::Main(char letter) const {
     return part;
 }
 
-/// Where a Main's fill takes over: the higher the Main, the sooner.
-double Band::FillStart(char letter) const {
+/// Where a Main's fill takes over: the higher the Main, the sooner. A run needs two beats to lead anywhere.
+double Band::FillStart(const Player& player, char letter) const {
     const int32_t beats = BarTicks() / BeatTicks();
-    int32_t filled = letter - 'A' + 1;
-    if (style_.numerator == 3) filled = std::min(filled, 3);
+    int32_t filled = std::max(letter - 'A' + 1, player.role == Role::Drum ? 1 : 2);
     if (beats == 2) filled = letter < 'C' ? 1 : 2;
     return std::max(0, BarTicks() - filled * BeatTicks());
 }
 
+/// Without notes where the player has nothing of his own for the family.
+Performance Band::PlayFill(const Player& player, char letter, char target, Family family) const {
+    Performance played{.player = &player, .family = family, .notes = {}};
+    Choice main = Choose(player, letter, family), fill = ChooseFigure(player, "F", family);
+    const bool isDrum = player.role == Role::Drum;
+    if ((main.family != family && fill.family != family) || (!main.figure && !isDrum)) return played;
+    main.family = fill.family = family;
+    const double start = FillStart(player, target);
+    const bool goesOn = !fill.figure && player.role != Role::Line && (!isDrum || player.name == "bd");
+    if (main.figure)
+        for (BandNote note : PlayBar(player, main, main.figure->front(), 3, letter)) {
+            if (!goesOn && note.tick >= start - early) continue;
+            if (!goesOn) note.length = std::min(note.length, start - note.tick);
+            played.notes.push_back(note);
+        }
+    if (fill.figure)
+        for (BandNote note : PlayBar(player, fill, fill.figure->front(), 3, target)) {
+            if (isDrum) note.velocity -= 8;  // what follows must not drown
+            if (note.tick >= start - early) played.notes.push_back(note);
+        }
+    return played;
+}
+
 Part Band::Fill(char letter, char target) const {
-    const double start = FillStart(target);
     Part part;
-    for (const Player& player : style_.players) {
-        const auto fill = player.figures.find("F");
-        const bool hasFill = fill != player.figures.end();
-        const bool goesOn = !hasFill && player.role != Role::Line && (player.role != Role::Drum || player.name == "bd");
+    for (const Player& player : style_.players)
         for (const Family family : families) {
-            const Choice choice = Choose(player, letter, family);
-            if (choice.family != family) continue;
-            Performance played{.player = &player, .family = family, .notes = {}};
-            if (choice.figure)
-                for (BandNote note : PlayBar(player, choice, choice.figure->front(), 3, letter)) {
-                    if (!goesOn && note.tick >= start - early) continue;
-                    if (!goesOn) note.length = std::min(note.length, start - note.tick);
-                    played.notes.push_back(note);
-                }
-            if (hasFill)
-                for (BandNote note : PlayBar(player, {}, fill->second.front(), 3, target)) {
-                    note.velocity -= 8;  // what follows must not drown
-                    if (note.tick >= start - early) played.notes.push_back(note);
-                }
+            Performance played = PlayFill(player, letter, target, family);
             if (!played.notes.empty()) part.push_back(std::move(played));
         }
-    }
     return part;
 }
 
@@ -273,7 +313,7 @@ Part Band::Break() const {
     const double start = BarTicks() - BeatTicks();
     Part part;
     for (const Player& player : style_.players) {
-        Performance played{.player = &player, .notes = Strike(player, style_.stop.front())};
+        Performance played{.player = &player, .notes = Strike(player, style_.stop.bars.front())};
         const auto fill = player.figures.find("F");
         if (player.role == Role::Drum && fill != player.figures.end()) {
             std::erase_if(played.notes, [&](const BandNote& note) { return note.tick >= start - early; });
@@ -305,8 +345,8 @@ std::vector<BandNote> Band::Strike(const Player& player, const FormBar& bar) con
         const size_t end = std::min(bar.hits.find_first_not_of('-', i + 1), bar.hits.size());
         const double tick = Swung(double(i) * step, bar.hits.size()), length = double(end - i) * step * 0.92;
         if (player.role != Role::Drum) {
-            for (const int32_t key : keys)
-                notes.push_back({tick, length, key, sign == 'X' ? 104 : sign == 'x' ? 90 : 66});
+            const int32_t velocity = sign == 'X' ? 104 : sign == 'x' ? 90 : 66;
+            for (const int32_t key : keys) notes.push_back({tick, length, key, velocity - (bar.keepsTime ? 14 : 0)});
         } else if (&player == &*beat || (player.name == "sd" && sign == 'x') ||
                    (sign == 'X' && (player.name == "cr" || player.name == "rd"))) {
             const int32_t key = DrumKey(player.name, DrumKey(player.name, 'x') ? 'x' : 'h');
@@ -316,21 +356,22 @@ std::vector<BandNote> Band::Strike(const Player& player, const FormBar& bar) con
     return notes;
 }
 
-/// The figures of a Main on other chords. What leads in ends with the drummer's fill.
+/// The figures of a Main on other chords. What leads in ends with the drummer's fill. A tune silences the other lines.
 Part Band::PlayForm(const Form& form, char letter, bool leadsIn) const {
-    const char main = letter == 'A' ? 'A' : 'C';
+    const char main = letter == 'A' ? 'A' : letter == 'B' ? 'C' : 'B';
     Part part;
     for (const Player& player : style_.players) {
         Performance played{.player = &player, .notes = {}};
-        for (size_t i = 0; i < form.size(); ++i) {
-            const FormBar& bar = form[i];
-            const auto plays = [&](const std::string& name) {
-                return name == player.name || (player.role == Role::Drum && name == "drums");
-            };
-            if (!bar.players.empty() && std::none_of(bar.players.begin(), bar.players.end(), plays)) continue;
-            const bool fills = leadsIn && i + 1 == form.size();
-            for (BandNote note : PlayFormBar(player, bar, int32_t(i), main, fills)) {
-                if (!bar.players.empty() && bar.players.size() < 3 && bar.hits.empty()) note.velocity += 14;  // alone
+        const bool isSoloist = std::count(form.soloists.begin(), form.soloists.end(), player.name) > 0;
+        if (!isSoloist && player.role == Role::Line && !form.tune.empty()) continue;
+        for (size_t i = 0; i < form.bars.size(); ++i) {
+            const FormBar& bar = form.bars[i];
+            if (!isSoloist && !PlaysIn(player, bar)) continue;
+            const bool fills = leadsIn && i + 1 == form.bars.size();
+            const bool isAlone = !bar.players.empty() && bar.players.size() < 3 && bar.hits.empty();
+            for (BandNote note :
+                 isSoloist ? PlayTune(player, form, i) : PlayFormBar(player, bar, int32_t(i), main, fills)) {
+                if (isSoloist || (isAlone && form.tune.empty())) note.velocity += 14;
                 note.tick += double(i) * BarTicks();
                 played.notes.push_back(note);
             }
@@ -340,28 +381,35 @@ Part Band::PlayForm(const Form& form, char letter, bool leadsIn) const {
     return part;
 }
 
+std::vector<BandNote> Band::PlayTune(const Player& player, const Form& form, size_t number) const {
+    const Family key = form.IsMinor() ? Family::Minor : Family::Major;
+    const FormBar& bar = form.bars[number];
+    std::vector<BandNote> notes = PlayPitched(player, {.family = key}, form.tune[number], int32_t(number), 'B');
+    for (BandNote& note : notes) note.key += Accidental(note.key, key, bar.chords[ChordAt(bar, note.tick, BarTicks())]);
+    return notes;
+}
+
 std::vector<BandNote> Band::PlayFormBar(const Player& player, const FormBar& bar, int32_t number, char letter,
                                         bool fills) const {
     const double share = double(BarTicks()) / double(bar.chords.size());
-    const auto chordAt = [&](double tick) {
-        return std::min(size_t(std::max(0.0, tick + early / 2) / share), bar.chords.size() - 1);
-    };
     const auto fill = player.figures.find("F");
-    const bool hasFill = fills && fill != player.figures.end();
+    const bool hasFill = fills && player.role == Role::Drum && fill != player.figures.end();
     const int32_t beats = BarTicks() / BeatTicks();
     const bool stops = fills && (hasFill || (player.role == Role::Drum && player.name != "bd"));
     const double end = stops ? BarTicks() - std::min(2, beats - 1) * BeatTicks() - early : BarTicks();
+
+    const bool strikes = !bar.hits.empty() && !(bar.keepsTime && player.role <= Role::Bass);
 
     std::vector<BandNote> notes;
     for (size_t i = 0; i < bar.chords.size(); ++i) {
         const Family family = FamilyOf(bar.chords[i]);
         Performance pattern = Play(player, letter, family);
-        if (!bar.hits.empty()) pattern = {.player = &player, .notes = Strike(player, bar)};
+        if (strikes) pattern = {.player = &player, .notes = Strike(player, bar)};
         const CStyleTrack track = Follow(player, pattern.family);
         const uint8_t degrees = ChordDegrees(track, pattern.notes);
         for (BandNote note : pattern.notes) {
-            if (bar.hits.empty()) note.tick -= number % 4 * BarTicks();
-            if (note.tick < -early || note.tick >= end || chordAt(note.tick) != i) continue;
+            if (!strikes) note.tick -= number % 4 * BarTicks();
+            if (note.tick < -early || note.tick >= end || ChordAt(bar, note.tick, BarTicks()) != i) continue;
             if (player.role == Role::Drum) {
                 notes.push_back(note);
                 continue;
@@ -371,7 +419,10 @@ std::vector<BandNote> Band::PlayFormBar(const Player& player, const FormBar& bar
             for (size_t chord = i; note.length > 30 && chord < bar.chords.size(); ++chord) {
                 const double rest = chord + 1 < bar.chords.size() ? double(chord + 1) * share - note.tick : note.length;
                 const double length = std::min(note.length, rest);
-                notes.push_back({note.tick, length, track.Key(written, bar.chords[chord], degrees), note.velocity});
+                const bool isFirst = notes.empty() || ChordAt(bar, notes.back().tick, BarTicks()) != chord;
+                const bool onRoot = player.role == Role::Bass && isFirst;
+                const int32_t key = track.Key(onRoot ? player.base : written, bar.chords[chord], degrees);
+                notes.push_back({note.tick, length, key, note.velocity, std::exchange(note.slide, 0)});
                 note.tick += length;
                 note.length -= length;
             }
@@ -406,7 +457,7 @@ CStyleTrack Band::Follow(const Player& player, Family family) const {
     track.highNote = range.high;
     switch (player.role) {
         case Role::Bass:
-            track.highKey = std::clamp(highKey, 3, 11);
+            track.highKey = 3;  // all roots in the lowest octave, so that no change of chord makes him leap
             track.highNote = range.high + 5;
             track.retrigger = CStyleTrack::RestartToRoot;
             break;

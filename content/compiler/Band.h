@@ -20,6 +20,7 @@ uint64_t TypesOf(Family family);
 struct BandNote {
     double tick, length;
     int32_t key, velocity;
+    double slide = 0;  // ticks in which it is bent up to its pitch
 };
 
 /// What one player plays in a part, for one family of chords.
@@ -60,18 +61,21 @@ private:
     double Swung(double tick, size_t steps) const;
     int32_t Weight(double tick) const;
 
-    Choice Choose(const Player& player, char letter, Family family) const;
+    static Choice ChooseFigure(const Player& player, const std::string& name, Family family);
+    static Choice Choose(const Player& player, char letter, Family family);
     std::vector<BandNote> PlayBar(const Player& player, const Choice& choice, const Bar& bar, int32_t number,
                                   char letter) const;
     std::vector<BandNote> PlayDrum(const Player& player, const Bar& bar, int32_t number, char letter) const;
     std::vector<BandNote> PlayPitched(const Player& player, const Choice& choice, const Bar& bar, int32_t number,
                                       char letter) const;
     Performance Play(const Player& player, char letter, Family family) const;
-    double FillStart(char letter) const;
+    double FillStart(const Player& player, char letter) const;
+    Performance PlayFill(const Player& player, char letter, char target, Family family) const;
 
     Part PlayForm(const Form& form, char letter, bool leadsIn) const;
     std::vector<BandNote> PlayFormBar(const Player& player, const FormBar& bar, int32_t number, char letter,
                                       bool fills) const;
+    std::vector<BandNote> PlayTune(const Player& player, const Form& form, size_t number) const;
     std::vector<BandNote> Strike(const Player& player, const FormBar& bar) const;
 
     const StyleSheet& style_;

@@ -29,7 +29,7 @@ std::vector<uint8_t> BuildSheet(std::string_view text, const StyleMap& styles) {
     std::string word, style, sheet;
     int32_t tempo = 0;
     lines >> word >> style >> word >> tempo >> std::ws;
-    if (!styles.contains(style)) throw std::runtime_error("there is no style " + style);
+    StyleFor(styles, style, tempo);
     for (std::string line; std::getline(lines, line); sheet += line + '\r')
         if (line.starts_with('.')) Check(line);
 

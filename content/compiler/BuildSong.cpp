@@ -5,6 +5,7 @@
 #include <set>
 #include <stdexcept>
 
+#include "FitBand.h"
 #include "tools/Accompaniment.h"
 
 namespace content {
@@ -17,10 +18,14 @@ public:
     Arranger(const Tune& tune, const SongStyle& style, CMidiSequence& song, int32_t tick)
         : tune_(tune), style_(*style.style), swing_(style.swing), song_(song), start_(tick), tick_(tick) {}
 
-    /// Returns the tick behind it.
-    int32_t Arrange() {
+    /// Returns the tick behind it, and adds where its verses stand.
+    int32_t Arrange(std::vector<Passage>& passages) {
         for (size_t voice = 0; voice < tune_.voices.size(); ++voice) SetVoice(int32_t(voice), tune_.voices[voice]);
-        for (const Section& section : tune_.form) Add(section);
+        for (const Section& section : tune_.form) {
+            const int32_t start = tick_;
+            Add(section);
+            if (!section.tunePart.empty()) passages.push_back({start, tick_, TuneNotes()});
+        }
         for (const Remark& remark : tune_.remarks)
             song_.Add({.ticks = start_ + (remark.bar - 1) * tune_.BarTicks(), .status = remark.status, .track = -1},
                       remark.status == MetaType::Lyric ? remark.text + '\r' : remark.text);
@@ -28,6 +33,14 @@ public:
     }
 
 private:
+    Pitches TuneNotes() const {
+        Pitches pitches;
+        for (const TunePart& part : tune_.parts)
+            for (const TuneNote& note : part.voices.at("Melody"))
+                if (note.key) pitches.set(size_t(note.key % 12));
+        return pitches;
+    }
+
     /// Of the tune, when it begins without an intro.
     int32_t Upbeat() const {
         const TunePart* first = FindPart(tune_.form.front().tunePart);
@@ -203,13 +216,23 @@ void SetTempo(CMidiSequence& song, int32_t tick, int32_t tempo) {
 
 }  // namespace
 
+const SongStyle& StyleFor(const StyleMap& styles, const std::string& name, int32_t tempo) {
+    const auto found = styles.find(name);
+    if (found == styles.end()) throw std::runtime_error("there is no style " + name);
+    if (tempo < found->second.slowest || tempo > found->second.fastest)
+        throw std::runtime_error(name + " is not made for tempo " + std::to_string(tempo));
+    return found->second;
+}
+
 std::shared_ptr<CMidiSequence> BuildSong(const Song& source, const StyleMap& styles) {
     auto song = std::make_shared<CMidiSequence>();
+    if (source.source.empty()) throw std::runtime_error("no line S: says where it comes from");
+    song->Add({.status = MetaType::Copyright, .track = -1}, source.source);
     int32_t tick = 0;
     std::vector<std::pair<int32_t, int32_t>> tempos;
+    std::vector<Passage> passages;
     for (const Tune& tune : source.tunes) {
-        const auto style = styles.find(tune.style);
-        if (style == styles.end()) throw std::runtime_error("there is no style " + tune.style);
+        const SongStyle& style = StyleFor(styles, tune.style, tune.tempo);
         if (tick == 0) song->signature = {tune.numerator, tune.denominator};
         if (song->SignatureAt(tick) != TimeSignature{tune.numerator, tune.denominator})
             song->Add({.ticks = tick,
@@ -218,11 +241,12 @@ std::shared_ptr<CMidiSequence> BuildSong(const Song& source, const StyleMap& sty
                        .status = MetaType::TimeSignature,
                        .track = -1});
         song->SetStyle(song->Add({.ticks = tick, .status = PseudoEventStatus::Style, .track = -1}, tune.style + ".sty"),
-                       style->second.style);
+                       style.style);
         tempos.emplace_back(tick, tune.tempo);
-        tick = Arranger(tune, style->second, *song, tick).Arrange();
+        tick = Arranger(tune, style, *song, tick).Arrange(passages);
     }
     BuildAccompaniment(*song, {});
+    for (const Passage& passage : passages) FitBand(*song, passage);
     for (const auto& [start, tempo] : tempos) SetTempo(*song, start, tempo);
     return song;
 }

@@ -17,23 +17,23 @@ constexpr int32_t meanVelocity = 80;  // to which the program brings all styles
 class Builder {
 public:
     explicit Builder(const StyleSheet& sheet) : sheet_(sheet), band_(sheet) {
-        for (const char letter : mainLetters) mains_[letter] = band_.Main(letter);
+        for (const char letter : mainLetters) {
+            const std::string name(1, letter);
+            patterns_.emplace_back("Main " + name, band_.Main(letter));
+            patterns_.emplace_back("Fill In " + name + name, band_.Fill(letter, letter));
+        }
+        patterns_.emplace_back("Fill In AB", band_.Fill('A', 'B'));
+        patterns_.emplace_back("Fill In BA", band_.Fill('B', 'A'));
         style_->SetSignature({sheet.numerator, sheet.denominator}, resolution);
         style_->SetTempo(sheet.tempo);
         GiveChannels();
     }
 
     std::shared_ptr<CStyle> Build() {
-        for (const char letter : mainLetters) {
-            const std::string name(1, letter);
-            Add("Main " + name, mains_.at(letter));
-            Add("Fill In " + name + name, band_.Fill(letter, letter));
-        }
-        Add("Fill In AB", band_.Fill('A', 'B'));
-        Add("Fill In BA", band_.Fill('B', 'A'));
+        for (const auto& [name, part] : patterns_) Add(name, part);
         for (const auto& [letter, form] : sheet_.intros) AddWritten("Intro ", letter, form, band_.Intro(letter));
         for (const auto& [letter, form] : sheet_.endings) AddWritten("Ending ", letter, form, band_.Ending(letter));
-        if (!sheet_.stop.empty()) Add("Break AA", band_.Break());
+        if (!sheet_.stop.bars.empty()) Add("Break AA", band_.Break());
         for (const Voice& voice : voices_) Set(voice);
         style_->PairNotes();
         style_->Finish();
@@ -76,8 +76,8 @@ private:
         const auto isIts = [&](const Performance& played) {
             return played.player == &player && played.family == family;
         };
-        return std::any_of(mains_.begin(), mains_.end(), [&](const auto& main) {
-            return std::any_of(main.second.begin(), main.second.end(), isIts);
+        return std::any_of(patterns_.begin(), patterns_.end(), [&](const auto& pattern) {
+            return std::any_of(pattern.second.begin(), pattern.second.end(), isIts);
         });
     }
 
@@ -104,6 +104,16 @@ private:
         style_->SetTrack(0, voice.track, settings);
     }
 
+    /// The wheel comes up from a semitone below, quickly at first.
+    void AddSlide(int32_t track, int32_t start, int32_t end) {
+        constexpr std::array<int32_t, 6> wheel{32, 42, 51, 57, 62, 64};
+        for (size_t i = 0; i < wheel.size(); ++i)
+            style_->Add({.ticks = start + (end - start) * int32_t(i) / int32_t(wheel.size()),
+                         .value2 = wheel[i],
+                         .status = int16_t(224 | track),
+                         .track = -1});
+    }
+
     int32_t AddNotes(const std::string& name, const Part& part) {
         double end = 1;
         for (const Performance& played : part)
@@ -118,6 +128,7 @@ private:
             for (const BandNote& note : played.notes) {
                 const int32_t tick = first + std::max(0, ticks(note.tick));
                 const int32_t end = std::min(tick + std::max(40, ticks(note.length)), style_->LastTick(added));
+                if (note.slide > 0) AddSlide(VoiceOf(played).track, tick, std::min(tick + ticks(note.slide), end));
                 notes.push_back({{.ticks = tick,
                                   .value1 = note.key,
                                   .value2 = std::clamp(note.velocity, 1, 127),
@@ -155,13 +166,12 @@ private:
             CStyleTrack settings = band_.Follow(*played.player, Family::Major);
             settings.destination = VoiceOf(played).channel;
             if (played.player->role != Role::Drum) {
-                int32_t lowest = 127;
-                for (const BandNote& note : played.notes) lowest = std::min(lowest, note.key);
-                settings.sourceType =
-                    form.front().chords.front().type >= 8 && form.front().chords.front().type <= 18 ? 8 : 0;
+                const auto [lowest, highest] = std::ranges::minmax(played.notes, {}, &BandNote::key);
+                const int32_t rises = std::min(6, settings.highNote - highest.key);  // as far as his instrument goes
+                settings.sourceType = CChord::Read(form.IsMinor() ? "Cm" : "C").type;
                 settings.ntr = CStyleTrack::RootTransposed;
                 settings.ntt = CStyleTrack::HarmonicMinor;
-                settings.highKey = std::clamp(settings.lowNote - lowest + 11, 6, 11);
+                settings.highKey = std::clamp(settings.lowNote - lowest.key + 11, std::max(rises, 0), 11);
                 settings.retrigger = CStyleTrack::Restart;
             }
             style_->SetTrack(added, VoiceOf(played).track, settings);
@@ -181,7 +191,7 @@ private:
 
     const StyleSheet& sheet_;
     const Band band_;
-    std::map<char, Part> mains_;
+    std::vector<std::pair<std::string, Part>> patterns_;  // Mains and fills by name
     std::shared_ptr<CStyle> style_ = std::make_shared<CStyle>();
     std::vector<Voice> voices_;
     bool drumsSet_ = false;

@@ -113,6 +113,8 @@ std::vector<Degree> ReadDegrees(std::string_view text) {
 Bar ReadPitchedBar(std::string_view text) {
     Bar bar;
     while (!text.empty()) {
+        const bool slides = text.size() > 1 && text[0] == '/';
+        if (slides) text.remove_prefix(1);
         if (IsOneOf(text[0], ".-~xXiv^")) {
             bar.push_back({.sign = text[0], .degrees = {}});
             text.remove_prefix(1);
@@ -124,20 +126,35 @@ Bar ReadPitchedBar(std::string_view text) {
         } else {
             bar.push_back({.degrees = {TakeDegree(text)}});
         }
+        bar.back().slides = slides;
+        bar.back().isShort = text.starts_with('!');
+        if (bar.back().isShort) text.remove_prefix(1);
     }
     return bar;
 }
 
-Figure ReadFigure(const StyleSheet& style, const Player& player, const std::string& text) {
+void ShortenWhatIsNotHeld(Bar& bar) {
+    for (size_t i = 0; i < bar.size(); ++i)
+        if (i + 1 == bar.size() || bar[i + 1].sign != '-') bar[i].isShort = true;
+}
+
+Figure ReadBars(const StyleSheet& style, const Player& player, const std::string& text) {
+    const bool isShort = text.starts_with('!');
     Figure figure;
-    for (const std::string& bar : Split(text, '|')) {
+    for (const std::string& bar : Split(text.substr(isShort), '|')) {
         if (bar == "%" && !figure.empty()) {
             figure.push_back(Bar(figure.back()));
             continue;
         }
         figure.push_back(player.role == Role::Drum ? ReadDrumBar(player.name, bar) : ReadPitchedBar(bar));
         if (!FillBar(style, figure.back().size())) Fail("these steps don't fill a bar: " + bar);
+        if (isShort) ShortenWhatIsNotHeld(figure.back());
     }
+    return figure;
+}
+
+Figure ReadFigure(const StyleSheet& style, const Player& player, const std::string& text) {
+    Figure figure = ReadBars(style, player, text);
     if (figure.size() != 1 && figure.size() != 2 && figure.size() != 4) Fail("not one, two or four bars: " + text);
     return figure;
 }
@@ -191,31 +208,51 @@ CChord ReadStep(std::string_view word) {
     return chord;
 }
 
+/// Names of players, with commas between them.
+Words ReadNames(const StyleSheet& style, const std::string& text) {
+    const Words names = Split(text, ',');
+    for (const std::string& name : names) {
+        const auto hasIt = [&](const Player& player) { return player.name == name; };
+        if (name != "drums" && name != "tune" && std::none_of(style.players.begin(), style.players.end(), hasIt))
+            Fail("who is " + name + "?");
+    }
+    return names;
+}
+
 /// Bars up to the next letter or the line's end.
 Form ReadForm(const StyleSheet& style, Line& line) {
-    Form form(1);
+    Form form;
+    form.bars.resize(1);
     while (!line.Ended() && !(line.Peek().size() == 1 && IsOneOf(line.Peek()[0], "ABC")) && line.Peek() != "break") {
         const std::string word = line.Take();
-        FormBar& bar = form.back();
+        FormBar& bar = form.bars.back();
         if (word == "|") {
-            form.push_back({.players = bar.players, .chords = {}, .hits = {}});
+            form.bars.push_back({.players = bar.players, .chords = {}, .hits = {}});
+        } else if (word == "tune") {
+            form.soloists = ReadNames(style, line.Take());
+            form.tune = ReadBars(style, {.role = Role::Line}, line.Take());
+            if (form.tune.size() != form.bars.size()) Fail("the tune is not as long as its chords");
         } else if (word.starts_with('(')) {
-            bar.players = word == "(all)" ? Words() : Split(word.substr(1, word.size() - 2), ',');
-        } else if (word != "i" && word.find_first_not_of("xXi.-") == word.npos) {
-            if (!FillBar(style, word.size())) Fail("these strokes don't fill a bar: " + word);
-            bar.hits = word;
+            bar.players = word == "(all)" ? Words() : ReadNames(style, word.substr(1, word.size() - 2));
+        } else if (word != "i" && word.find_first_not_of("+xXi.-") == word.npos) {
+            bar.keepsTime = word.starts_with('+');
+            bar.hits = word.substr(bar.keepsTime);
+            if (!FillBar(style, bar.hits.size())) Fail("these strokes don't fill a bar: " + word);
         } else {
             bar.chords.push_back(ReadStep(word));
         }
     }
-    for (const FormBar& bar : form)
+    for (const FormBar& bar : form.bars)
         if (bar.chords.empty()) Fail("a bar without a chord");
     return form;
 }
 
 void ReadHead(StyleSheet& style, Line line) {
     style.tempo = Number(line.Take());
-    line.Take();  // the useful range
+    const Words range = Split(line.Take(), '-');
+    if (range.size() != 2) Fail("no range of tempos");
+    style.slowest = Number(range[0]);
+    style.fastest = Number(range[1]);
     const Words signature = Split(line.Take(), '/');
     if (signature.size() != 2) Fail("no time signature");
     style.numerator = Number(signature[0]);
@@ -259,6 +296,13 @@ void ReadLine(StyleSheet& style, Line line) {
 }
 
 }  // namespace
+
+bool Form::IsMinor() const {
+    for (const FormBar& bar : bars)
+        for (const CChord& chord : bar.chords)
+            if (chord.root == 0) return chord.Tones()[1] == 3;
+    return false;
+}
 
 int32_t DrumKey(std::string_view drum, char stroke) {
     for (const DrumStroke& known : strokes)

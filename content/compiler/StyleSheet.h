@@ -21,9 +21,11 @@ struct Degree {
 struct Cell {
     char sign = 0;  // 0 when the degrees count
     std::vector<Degree> degrees;
+    bool isShort = false;  // staccato
+    bool slides = false;   // is bent up to its pitch
 };
 using Bar = std::vector<Cell>;
-using Figure = std::vector<Bar>;  // one, two or four bars
+using Figure = std::vector<Bar>;  // one, two or four bars, but for a tune
 
 enum class Role { Drum, Bass, Chord, Pad, Riff, Line };
 
@@ -41,12 +43,21 @@ struct FormBar {
     std::vector<std::string> players;  // empty for all
     std::vector<CChord> chords;        // on the steps of the key of C, which share the bar
     std::string hits;                  // what all strike together; empty when the band plays its figures
+    bool keepsTime = false;            // drums and bass play their figures under the strokes
 };
-using Form = std::vector<FormBar>;
+
+/// An intro, ending or break.
+struct Form {
+    std::vector<FormBar> bars;
+    std::vector<std::string> soloists;  // who plays the tune
+    Figure tune;                        // in degrees of the key, a bar for each of the form; empty for none
+
+    bool IsMinor() const;  ///< whether it is written in a minor key
+};
 
 struct StyleSheet {
     std::string name;
-    int32_t tempo = 120;
+    int32_t tempo = 120, slowest = 120, fastest = 120;
     int32_t numerator = 4, denominator = 4;
     int32_t swingUnit = 0, swing = 50;  // 8 or 16: notes of which the first of two takes that part of both, in percent
     int32_t late = 0;                   // milliseconds that the snare lags behind
@@ -54,7 +65,7 @@ struct StyleSheet {
     int32_t kit = 0, drumVolume = 100, level = 127;
     std::vector<Player> players;
     std::map<char, Form> intros, endings;  // by letter
-    Form stop;                             // of the break; empty for none
+    Form stop;                             // the break
 };
 
 /// All styles of a text in Markdown. Throws a std::runtime_error that names style and line for what can't be read.

@@ -81,6 +81,9 @@ private:
             case 'T':
                 song_.title = value;
                 break;
+            case 'S':
+                song_.source = value;
+                break;
             case 'M':
                 tune_.numerator = std::stoi(std::string(value));
                 tune_.denominator = std::stoi(std::string(value.substr(value.find('/') + 1)));

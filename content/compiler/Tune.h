@@ -74,6 +74,7 @@ struct Tune {
 /// One tune, or several in a row.
 struct Song {
     std::string title;
+    std::string source;  // where tune and words come from, and why they are free
     std::vector<Tune> tunes;
 };
 

@@ -81,7 +81,8 @@ private:
     void MakeStyles() {
         for (const StyleSheet& sheet : ReadStyleSheets(ReadText(sources_ / "styles.md"))) {
             const auto style = BuildStyle(sheet);
-            styles_[sheet.name] = {style, sheet.swingUnit == 8 ? sheet.swing / 100.0 : 0.5};
+            styles_[sheet.name] = {style, sheet.swingUnit == 8 ? sheet.swing / 100.0 : 0.5, sheet.slowest,
+                                   sheet.fastest};
             Write(target_ / "Styles" / (sheet.name + ".sty"), style->Write(sheet.name));
         }
     }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <set>
 #include <tuple>
 
 #include "Delivered.h"
@@ -56,6 +57,7 @@ TEST(DeliveredSongs, HaveMelodyWordsChordsAndBand) {
             if (song.At(id).status != PseudoEventStatus::Style) continue;
             EXPECT_TRUE(exists(content / "Styles" / song.Details(id).text)) << name;
         }
+        EXPECT_EQ(events[MetaType::Copyright], 1) << name;
         EXPECT_GT(events[144], 100) << name;
         EXPECT_GT(events[MetaType::Lyric], 15) << name;
         EXPECT_GT(events[PseudoEventStatus::Chord], 15) << name;
@@ -91,6 +93,29 @@ TEST(DeliveredSongs, HaveNoVoicesThatRub) {
                 EXPECT_FALSE(channel < otherChannel && together && (distance == 1 || distance == 2))
                     << name << " " << song.TimeText(start) << " " << NoteName(key) << " " << NoteName(otherKey);
             }
+    }
+}
+
+// Intros and endings have chords of their own.
+TEST(DeliveredSongs, HaveABandThatKeepsToTuneAndChord) {
+    for (const auto& [name, bytes] : Files("MIDI files", ".mid")) {
+        CMidiSequence song;
+        song.ReadFile(bytes);
+        std::set<int32_t> tune, chord;
+        for (const auto& [start, end, channel, key] : VoicesOf(song)) tune.insert(key % 12);
+        bool isSung = false;
+        for (int32_t id = song.First(); id; id = song.Next(id)) {
+            const CMidiEvent& event = song.At(id);
+            if (event.status == PseudoEventStatus::Variation)
+                isSung = song.Details(id).text.starts_with("Main") || song.Details(id).text.starts_with("Fill");
+            if (event.status == PseudoEventStatus::Chord) {
+                chord = {event.value3};
+                for (const int32_t tone : CChord{0, event.value2}.Tones()) chord.insert((event.value1 + tone) % 12);
+            }
+            if (!isSung || !IsNoteOn(event.status) || (event.status & 15) < 8 || (event.status & 15) == 9) continue;
+            EXPECT_TRUE(tune.contains(event.value1 % 12) || chord.contains(event.value1 % 12))
+                << name << " " << song.TimeText(event.ticks) << " " << NoteName(event.value1);
+        }
     }
 }
 

@@ -1,6 +1,9 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <set>
+#include <utility>
+#include <vector>
 
 #include "Delivered.h"
 #include "style/StyleWalk.h"
@@ -40,9 +43,9 @@ TEST(DeliveredStyles, HaveTheirParts) {
     ASSERT_EQ(Styles().size(), 63u);
     for (const auto& [name, style] : Styles()) {
         ASSERT_TRUE(style) << name;
-        for (const char* part :
-             {"Main A", "Main B", "Main C", "Main D", "Fill In AA", "Fill In BB", "Fill In CC", "Fill In DD",
-              "Fill In AB", "Fill In BA", "Intro A", "Intro B", "Ending A", "Ending B"}) {
+        for (const char* part : {"Main A", "Main B", "Main C", "Main D", "Fill In AA", "Fill In BB", "Fill In CC",
+                                 "Fill In DD", "Fill In AB", "Fill In BA", "Intro A", "Intro B", "Intro C", "Ending A",
+                                 "Ending B", "Ending C", "Break AA"}) {
             const int32_t found = style->PartNamed(part);
             ASSERT_GT(found, 0) << name << " " << part;
             const PartKind::Code kind = style->Part(found).kind;
@@ -178,4 +181,84 @@ TEST(DeliveredStyles, KeepTheBassInOneOctave) {
         });
         for (const auto& keys : roots) EXPECT_EQ(keys.size(), 1u) << name;
     }
+}
+
+namespace {
+
+struct Heard {
+    int32_t start, channel, key;
+    double milliseconds;
+};
+
+/// The pitched notes of a part, played once to chords that follow each other at a distance of ticks.
+std::vector<Heard> Hear(const CStyle& style, int32_t part, const std::vector<CChord>& chords, int32_t distance) {
+    std::vector<Heard> notes;
+    int32_t now = 0;
+    const auto output = [&](int32_t status, int32_t key, int32_t, bool drums) {
+        if (drums || !IsNote(status)) return;
+        if (IsNoteOn(status)) return notes.push_back({now, status & 15, key, 0});
+        const auto isIts = [&](const Heard& note) { return note.channel == (status & 15) && note.key == key; };
+        Heard& note = *std::find_if(notes.rbegin(), notes.rend(), isIts);
+        note.milliseconds = (now - note.start) * 125.0 / style.tempo;
+    };
+    const StylePreferences preferences;
+    CStyleVoicing voicing(CStyleVoicing::User::StylePlayer, StyleSound(preferences), output);
+    voicing.Start(style, {});
+    CStyleWalk walk(style, voicing);
+    walk.Begin(part);
+    for (const int32_t end = (style.EndTick(part) - style.FirstTick(part)) / 4; now < end; ++now)
+        walk.Step(now, [&] {
+            if (now % distance == 0) voicing.SetChord(chords[size_t(now / distance) % chords.size()], now);
+        });
+    voicing.EndNotes();
+    return notes;
+}
+
+constexpr int32_t bassChannel = 10;
+const std::vector<CChord> turn{{0, 0}, {7, 0}, {9, 8}, {5, 0}};
+
+}  // namespace
+
+// A walking bass may step on the sixth of a major chord.
+TEST(DeliveredStyles, HoldNoSecondFourthOrSixth) {
+    for (const auto& [name, style] : Styles())
+        for (int32_t part = 1; style->HasPart(part); ++part) {
+            if (style->Part(part).kind != PartKind::Main && style->Part(part).kind != PartKind::Fill) continue;
+            for (const CChord& chord : {CChord{0, 0}, {9, 8}, {4, 19}})
+                for (const Heard& note : Hear(*style, part, {chord}, 1920)) {
+                    const int32_t step = (note.key - chord.root) % 12;
+                    const bool walks = note.channel == bassChannel && chord.type == 0;
+                    EXPECT_FALSE((step == 2 || step == 5 || (step == 9 && !walks)) && note.milliseconds > 250)
+                        << name << " " << style->Part(part).name << " " << note.channel << " " << chord.Name();
+                }
+        }
+}
+
+TEST(DeliveredStyles, HaveABassThatFindsTheRootAndLeapsAnOctaveAtMost) {
+    for (const auto& [name, style] : Styles())
+        for (const char* main : {"Main A", "Main B", "Main C", "Main D"}) {
+            const int32_t part = style->PartNamed(main), bar = style->BarTicks(style->FirstTick(part)) / 4;
+            int32_t last = 0, leap = 0, lastHalf = 0;
+            for (const Heard& note : Hear(*style, part, turn, bar)) {
+                if (note.channel != bassChannel) continue;
+                const bool inOctaves = leap == 12;
+                leap = last ? std::abs(note.key - last) : 0;
+                EXPECT_TRUE(leap <= 12 || inOctaves) << name << " " << main << " " << note.start;
+                last = note.key;
+            }
+            for (const Heard& note : Hear(*style, part, turn, bar / 2)) {
+                const int32_t half = note.start / (bar / 2);
+                if (note.channel != bassChannel || std::exchange(lastHalf, half) == half || half % 2 == 0) continue;
+                EXPECT_EQ(note.key % 12, turn[size_t(half) % turn.size()].root) << name << " " << main;
+            }
+        }
+}
+
+TEST(DeliveredStyles, BeginAndEndInMajorAndMinor) {
+    for (const auto& [name, style] : Styles())
+        for (int32_t part = 1; style->HasPart(part); ++part) {
+            if (style->Part(part).kind != PartKind::Intro && style->Part(part).kind != PartKind::Ending) continue;
+            for (const Heard& note : Hear(*style, part, {{0, 8}}, 1920))
+                ASSERT_NE(note.key % 12, 4) << name << " " << style->Part(part).name << " has E in C minor";
+        }
 }
