@@ -362,7 +362,7 @@ Part Band::PlayForm(const Form& form, char letter, bool leadsIn) const {
     Part part;
     for (const Player& player : style_.players) {
         Performance played{.player = &player, .notes = {}};
-        const bool isSoloist = std::count(form.soloists.begin(), form.soloists.end(), player.name) > 0;
+        const bool isSoloist = form.IsSoloist(player);
         if (!isSoloist && player.role == Role::Line && !form.tune.empty()) continue;
         for (size_t i = 0; i < form.bars.size(); ++i) {
             const FormBar& bar = form.bars[i];
@@ -371,7 +371,8 @@ Part Band::PlayForm(const Form& form, char letter, bool leadsIn) const {
             const bool isAlone = !bar.players.empty() && bar.players.size() < 3 && bar.hits.empty();
             for (BandNote note :
                  isSoloist ? PlayTune(player, form, i) : PlayFormBar(player, bar, int32_t(i), main, fills)) {
-                if (isSoloist || (isAlone && form.tune.empty())) note.velocity += 14;
+                if (isSoloist || isAlone) note.velocity += 14;
+                if (!isSoloist && !form.tune.empty()) note.velocity -= 10;  // room for the tune
                 note.tick += double(i) * BarTicks();
                 played.notes.push_back(note);
             }

@@ -159,10 +159,21 @@ private:
         }
     }
 
+    /// The engine takes the volume back when the part is over.
+    void StepForward(int32_t part, const Voice& voice, int32_t decibels) {
+        const long volume = std::lround(voice.player->volume * std::pow(10, decibels / 40.0));
+        style_->Add({.ticks = style_->FirstTick(part),
+                     .value1 = 7,
+                     .value2 = int32_t(std::min(volume, 127L)),
+                     .status = int16_t(176 | voice.track),
+                     .track = -1});
+    }
+
     /// Intros and endings stand on chords of their own and only move with the key, between major and minor too.
     void AddWritten(const std::string& kind, char letter, const Form& form, const Part& part) {
         const int32_t added = AddNotes(kind + letter, part);
         for (const Performance& played : part) {
+            if (form.IsSoloist(*played.player)) StepForward(added, VoiceOf(played), form.decibels);
             CStyleTrack settings = band_.Follow(*played.player, Family::Major);
             settings.destination = VoiceOf(played).channel;
             if (played.player->role != Role::Drum) {

@@ -213,7 +213,7 @@ Words ReadNames(const StyleSheet& style, const std::string& text) {
     const Words names = Split(text, ',');
     for (const std::string& name : names) {
         const auto hasIt = [&](const Player& player) { return player.name == name; };
-        if (name != "drums" && name != "tune" && std::none_of(style.players.begin(), style.players.end(), hasIt))
+        if (name != "drums" && std::none_of(style.players.begin(), style.players.end(), hasIt))
             Fail("who is " + name + "?");
     }
     return names;
@@ -230,6 +230,7 @@ Form ReadForm(const StyleSheet& style, Line& line) {
             form.bars.push_back({.players = bar.players, .chords = {}, .hits = {}});
         } else if (word == "tune") {
             form.soloists = ReadNames(style, line.Take());
+            if (line.Peek().starts_with('+')) form.decibels = Number(line.Take().substr(1));
             form.tune = ReadBars(style, {.role = Role::Line}, line.Take());
             if (form.tune.size() != form.bars.size()) Fail("the tune is not as long as its chords");
         } else if (word.starts_with('(')) {
@@ -302,6 +303,10 @@ bool Form::IsMinor() const {
         for (const CChord& chord : bar.chords)
             if (chord.root == 0) return chord.Tones()[1] == 3;
     return false;
+}
+
+bool Form::IsSoloist(const Player& player) const {
+    return std::find(soloists.begin(), soloists.end(), player.name) != soloists.end();
 }
 
 int32_t DrumKey(std::string_view drum, char stroke) {

@@ -50,9 +50,11 @@ struct FormBar {
 struct Form {
     std::vector<FormBar> bars;
     std::vector<std::string> soloists;  // who plays the tune
+    int32_t decibels = 0;               // by which they step forward for it
     Figure tune;                        // in degrees of the key, a bar for each of the form; empty for none
 
     bool IsMinor() const;  ///< whether it is written in a minor key
+    bool IsSoloist(const Player& player) const;
 };
 
 struct StyleSheet {
