@@ -180,7 +180,7 @@ void Sequencer::ShowSong() {
     txtCChannel.ShowValue(ChordChannel + 1);
     txtCVelocity.ShowValue(ChordVelocity);
     BarView.Refresh();
-    seqView.Refresh();
+    seqView.ShowChannels();
 }
 
 void Sequencer::GoToStart() { BarView.GoToStart(); }

@@ -7,6 +7,7 @@
 #include "platform/SpinWheel.h"
 #include "sequencer/BarOverview.h"
 #include "sequencer/PianoKeys.h"
+#include "sequencer/SongStrips.h"
 #include "shared/program/MainWindows.h"
 #include "views/strips/ChannelStrips.h"
 
@@ -58,7 +59,8 @@ private:
     PushButton btnTimesig{"4/4", form_};
     PushButton btnSilence{"Silence", form_};
 
-    SeqView seqView{Number, form_};
+    SongStrips strips_;
+    SeqView seqView{strips_, form_};
     InfoLine lblInfo{form_};
     BarOverview BarView{form_};
 

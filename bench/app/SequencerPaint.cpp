@@ -7,6 +7,7 @@
 #include "LongSong.h"
 #include "platform/Look.h"
 #include "sequencer/BarOverview.h"
+#include "sequencer/SongStrips.h"
 #include "shared/engine/Engine.h"
 #include "shared/program/MainWindows.h"
 #include "shared/program/Program.h"
@@ -15,7 +16,8 @@
 namespace {
 
 void Strips(benchmark::State& state) {
-    SeqView strips(1, nullptr);
+    SongStrips host;
+    SeqView strips(host, nullptr);
     int32_t bar = 0;
     for (auto run : state) strips.ShowBar(++bar % 1'000);
 }

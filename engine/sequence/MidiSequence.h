@@ -25,6 +25,7 @@ struct FileOptions {
     int32_t subType = 0;       // of type 1: 0 a track for each channel, 1 the tracks of the loaded file
     bool metaSongData = true;  // chords and other song data as meta events, not as markers
     int32_t end = 0;           // tick of the end of track when it is later than the last event
+    int32_t nameBehind = 0;    // the event on tick 0 that the name follows; 0: it stands ahead of all
 };
 
 /// Where a file's tracks end.

@@ -169,8 +169,12 @@ std::vector<uint8_t> CMidiSequence::WriteFile(const FileOptions& options) const 
     first.Signature(SignatureAt(0));
     first.Time(0);
     first.Tempo(microseconds_ ? microseconds_ : Microseconds(tempo));
-    first.Time(0);
-    first.Meta(MetaType::TrackName, options.name);
+    const auto writeName = [&] {
+        first.Time(0);
+        first.Meta(MetaType::TrackName, options.name);
+    };
+    const int32_t nameBehind = options.nameBehind && At(options.nameBehind).ticks == 0 ? options.nameBehind : 0;
+    if (!nameBehind) writeName();
 
     CMidiSequence song(*this);
     song.PairNotes();  // a file doesn't tell which of two notes of a key ends
@@ -178,6 +182,7 @@ std::vector<uint8_t> CMidiSequence::WriteFile(const FileOptions& options) const 
         const CMidiEvent& event = song.At(id);
         if (!IsWritten(event.status) || (event.status == MetaType::TimeSignature && !event.ticks)) continue;
         WriteEvent(tracks[plan.NumberFor(event)], event, song.Details(id), options.metaSongData);
+        if (id == nameBehind) writeName();
     }
     first.End(options.end);
 

@@ -13,6 +13,7 @@ struct KindWord {
     int32_t letters;  // at the end of the name
 };
 constexpr size_t mostDropped = 32;
+constexpr int32_t firstNoiseKey = 96;  // from here up, the guitars and basses of keyboards have the noises of strings
 
 constexpr std::array<KindWord, 5> kindWords{{{"Main", PartKind::Main, 1},
                                              {"Fill In", PartKind::Fill, 2},
@@ -81,6 +82,11 @@ int32_t CStyle::PartLike(const CStylePart& other) const {
 // Parts and their markers
 
 void CStyle::Finish() {
+    FindParts();
+    CutNotes();
+}
+
+void CStyle::FindParts() {
     std::vector<int32_t> markers;
     for (int32_t id = NextMarker(0); id; id = NextMarker(id)) markers.push_back(id);
     for (const int32_t id : markers) PutOnBarLine(id);
@@ -101,7 +107,6 @@ void CStyle::Finish() {
             next == markers.end() ? std::max(part.bars, BarAt(LastUsedTick()) - bar + 1) : BarAt(At(*next).ticks) - bar;
     }
     facts_.reset();
-    CutNotes();
 }
 
 /// Finds the part of each marker: its own, the first of its name, or its own under another name. What finds none is a
@@ -191,7 +196,7 @@ void CStyle::PutOnBarLine(int32_t id) {
 // Undo
 
 void CStyle::SaveCopy(std::string_view edit) {
-    if (Batch() || UndoName() == edit) return Changed();
+    if (Batch() || (!edit.empty() && UndoName() == edit)) return Changed();
     CMidiSequence::SaveCopy(edit);
 }
 
@@ -259,6 +264,7 @@ StyleFacts CStyle::WorkOutFacts() const {
         const int32_t kind = event.status & 0xF0;
         if (kind == MidiStatus::NoteOn) {
             facts.parts[size_t(part)].used |= uint16_t(1 << track);
+            if (event.value1 < firstNoiseKey) facts.parts[size_t(part)].pitched |= uint16_t(1 << track);
             facts.parts[size_t(part)].chordDegrees[track] |= Part(part).tracks[track].ChordDegree(event.value1);
             if (part) velocities += event.value2, ++notes;
         }
@@ -300,7 +306,8 @@ void CStyle::MapChannels(int32_t part, StyleFacts& facts) const {
         for (int32_t track = 0; track < 16; ++track) {
             if (!((playing ? playing : all) >> track & 1)) continue;
             const CStyleTrack& settings = tracks[size_t(track)];
-            const int32_t rank = settings.IsFullyOpen() * 4 + settings.Plays({0, 0}) * 2 + (track == channel);
+            const int32_t rank = (map.pitched >> track & 1) * 8 + settings.IsFullyOpen() * 4 +
+                                 settings.Plays({0, 0}) * 2 + (track == channel);
             if (rank > bestRank) best = track, bestRank = rank;
         }
         if (best < 0) continue;

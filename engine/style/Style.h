@@ -35,6 +35,7 @@ struct StyleFacts {
     struct Part {
         std::array<uint8_t, 16> chordDegrees{};  // of each track's notes
         uint16_t used = 0;                       // tracks with notes
+        uint16_t pitched = 0;                    // those of them that play more than string noises
         std::array<int32_t, 16> trackOf{};       // simple view: the track that stands for a channel, -1 none
         std::array<int32_t, 16> channelOf{};     // the channel for which a track stands, -1 none
         uint16_t alternates = 0;                 // tracks with notes that share their channel
@@ -164,6 +165,7 @@ private:
     CStyle(const CStyle&) = default;
 
     int32_t NextMarker(int32_t id) const;
+    void FindParts();
     void MatchParts(const std::vector<int32_t>& markers);
     void PutOnBarLine(int32_t marker);
     int32_t LastUsedTick() const;

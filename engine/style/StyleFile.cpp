@@ -133,11 +133,12 @@ void CStyle::BeginOnBars(int64_t end) {
         MoveFrom(FirstAt(tick), nextBar - tick);
         end += nextBar - tick;
     }
-    Finish();
+    FindParts();
     const int32_t last = PartAt(CMidiSequence::LastTick());
     const double beat = BeatTicks(FirstTick(last));  // a file may end a little behind its last bar line
     const int32_t endBar = BarAt(int32_t(std::clamp<double>(double(end) - beat, 0, INT32_MAX)));
     if (last) parts_[size_t(last)].bars = std::max(parts_[size_t(last)].bars, endBar - BarAt(FirstTick(last)) + 1);
+    CutNotes();
 }
 
 /// Returns whether the file says how its tracks follow the chord.
@@ -230,10 +231,11 @@ std::vector<uint8_t> CStyle::Write(std::string_view name) const {
     if (format) {
         if (copy->Details(format).text != "SFF1") copy->SetText(format, "SFF1");
     } else {
-        copy->AddBehind(copy->AddBehind(0, {.status = MetaType::Marker}, "SFF1"), {.status = MetaType::Marker}, "SInt");
+        format = copy->AddBehind(0, {.status = MetaType::Marker}, "SFF1");
+        copy->AddBehind(format, {.status = MetaType::Marker}, "SInt");
     }
     const int32_t last = PartAt(CMidiSequence::LastTick());
-    std::vector<uint8_t> file = copy->WriteFile({.name = paddedName, .end = EndTick(last)});
+    std::vector<uint8_t> file = copy->WriteFile({.name = paddedName, .end = EndTick(last), .nameBehind = format});
 
     std::vector<uint8_t> section;
     for (size_t part = 1; part < parts_.size(); ++part) {

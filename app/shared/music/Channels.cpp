@@ -50,8 +50,14 @@ void Chase(int32_t record, const SongEvent& event, bool ofNextBar) {
 
 bool InStyleEditor() { return GlobalStuff::CurrentWindow == WindowId::StyleEditor; }
 
-void Send(int32_t seqId, int32_t channel, const ChannelSetting& setting) {
-    const int32_t eventId = GlobalStuff::SeqChannel[static_cast<size_t>(channel)].*setting.eventId;
+int32_t ControlAreaEnd() {
+    int32_t part = 0, bars = 0;
+    Engine(StyleGetPartBars)(GlobalStuff::CurrentStyleId, &part, nullptr, &bars);
+    return Engine(SmfBarBeatTickToTicks)(GlobalStuff::DefinedSeqId(), bars + 1, 1, 0);
+}
+
+void Send(int32_t seqId, int32_t row, int32_t channel, const ChannelSetting& setting) {
+    const int32_t eventId = GlobalStuff::SeqChannel[static_cast<size_t>(row)].*setting.eventId;
     if (const auto values = ValuesOf(seqId, eventId, QByteArray("SequencerSendChannels ") + setting.name))
         return Engine(MidiPortSendShort)(setting.status + channel, values->value1, values->value2);
     const bool takesBank0 = channel != MidiChannel::Drums;  // there it ends the drums of some instruments
@@ -78,6 +84,7 @@ void GlobalStuff::SequencerSetBar(int32_t bar) {
         const int32_t chaseTick = Engine(SmfBarBeatTickToTicks)(seqId, chaseBar, 1, 0);
         const int32_t partEnd =
             inStyle ? Engine(SmfBarBeatTickToTicks)(seqId, chaseBar + EditedPart.PartLength, 1, 0) : 0;
+        const int32_t controlAreaEnd = inStyle ? ControlAreaEnd() : chaseTick;
 
         for (const SongEvent& event : EventsOf(seqId)) {
             if (!IsChannelMessage(event.status)) continue;
@@ -85,19 +92,22 @@ void GlobalStuff::SequencerSetBar(int32_t bar) {
             if (const int32_t row = SimpleTrackToChan(-1, event.Channel()); row >= 0 && inPart && !event.EndsNote())
                 ++SeqChannel[static_cast<size_t>(row)].Events;
 
-            if (event.ticks > chaseTick) continue;
-            if (const int32_t row = SimpleTrackToChan(0, event.Channel()); row >= 0)
+            const bool inEarlierVariation = event.ticks >= controlAreaEnd && event.ticks < chaseTick;
+            if (event.ticks > chaseTick || inEarlierVariation) continue;
+            if (const int32_t row = SimpleTrackToChan(inPart ? -1 : 0, event.Channel()); row >= 0)
                 Chase(row, event, !inStyle && event.ticks == chaseTick);
         }
     });
 }
 
+void GlobalStuff::SendRow(int32_t row, int32_t channel) {
+    if (SequencerRecording || StyleRecording) return;
+    for (const ChannelSetting& setting : settings) Send(DefinedSeqId(), row, channel, setting);
+}
+
 void GlobalStuff::SequencerSendChannels() {
-    if (SequencerRecording) return;
     Guarded("Global.SequencerSendChannels", [] {
-        const int32_t seqId = DefinedSeqId();
-        for (int32_t channel = 0; channel < 16; ++channel)
-            for (const ChannelSetting& setting : settings) Send(seqId, channel, setting);
+        for (int32_t channel = 0; channel < 16; ++channel) SendRow(channel, channel);
     });
 }
 

@@ -31,7 +31,7 @@ inline std::array<CSeqChannel, 16> SeqChannel;
 int32_t DefinedSeqId();
 
 /// Finds out for SeqChannel what is in force at the end of a bar, counted from 1. In the style editor it is always the
-/// start of the current variation.
+/// start of the current variation, for which the control area counts, and no other variation.
 void SequencerSetBar(int32_t bar);
 
 /// Sends every channel what SeqChannel names, and default values for the rest. Sends nothing during a recording, which
@@ -40,6 +40,9 @@ void SequencerSendChannels();
 
 /// Both: due before a song plays from a bar.
 void SendChannelsAt(int32_t bar);
+
+/// Sends one record of SeqChannel alone, on the channel where it sounds.
+void SendRow(int32_t row, int32_t channel);
 
 void UnmuteAll();
 void AllNotesOff();

@@ -3,6 +3,7 @@
 #include <QContextMenuEvent>
 #include <QMenu>
 #include <QPainter>
+#include <algorithm>
 #include <cmath>
 
 #include "platform/Guarded.h"
@@ -10,9 +11,8 @@
 #include "platform/NumberField.h"
 #include "platform/Picture.h"
 #include "shared/engine/Engine.h"
-#include "shared/files/SongsAndStyles.h"
+#include "shared/engine/Events.h"
 #include "shared/music/Instruments.h"
-#include "shared/music/StyleTracks.h"
 #include "shared/play/Transport.h"
 #include "shared/program/Drawing.h"
 #include "shared/program/MainWindows.h"
@@ -26,12 +26,11 @@ namespace {
 
 constexpr int ChannelElementHeight = 18;
 constexpr QPoint firstStrip(5, 25);
-constexpr int32_t firstSimpleChannel = 8;
 
 constexpr struct {
     const char* caption;
     int width;  // in heights of a row
-} columns[] = {{"m", 1}, {"instrument", 9}, {"pat", 2}, {"msb", 2}, {"lsb", 2}, {"events", 3},
+} columns[] = {{"", 1},  {"instrument", 9}, {"pat", 2}, {"msb", 2}, {"lsb", 2}, {"events", 3},
                {"m", 1}, {"v", 1},          {"p", 1},   {"r", 1},   {"c", 1}};
 
 constexpr auto firstKnob = static_cast<size_t>(SeqElementType::Modulation);
@@ -60,20 +59,28 @@ bool DrumsHaveNoNames() {
 
 }  // namespace
 
-SeqView::SeqView(int32_t containingWindow, QWidget* parent) : Canvas(parent), ContainingWindow(containingWindow) {
+SeqView::SeqView(StripsHost& host, QWidget* parent) : Canvas(parent), host_(host) {
     setFont(TextFont("Arial", 11));
     setMouseTracking(true);
-    const QRect last = PlaceOf({15, SeqElementType::Chorus});
-    resize(last.right() + 1, last.bottom() + 1);
+    FitRows();
+}
+
+void SeqView::ShowChannels() {
+    if (!host_.OwnsChannels()) return;
+    SequencerSetBar(playbar > 0 ? playbar : bar_);
+    for (int32_t channel = 0; channel < 16; ++channel) Read(channel);
+    FitRows();
+    Refresh();
+    if (told_) DisplayInfo(*told_);
 }
 
 void SeqView::ShowBar(int32_t bar) {
     bar_ = bar;
-    Refresh();
+    ShowChannels();
 }
 
 void SeqView::Follow(const SongChanges& changes) {
-    if (!IsCurrent()) return;
+    if (!host_.OwnsChannels()) return;
     std::vector<CSeqElement> changed;
     for (int32_t channel = 0; channel < 16; ++channel) {
         if (changes.instruments.at(channel)) {
@@ -92,64 +99,56 @@ void SeqView::Follow(const SongChanges& changes) {
 
 // Cells
 
-bool SeqView::IsCurrent() const { return (CurrentWindow == 2) == (ContainingWindow == 2); }
-
-bool SeqView::IsSimple() const { return ContainingWindow == 2 && EditedPart.bSimple; }
+void SeqView::FitRows() {
+    const QRect last = PlaceOf({15, SeqElementType::Chorus});
+    resize(last.right() + 1, last.bottom() + 1);
+}
 
 QRect SeqView::PlaceOf(const CSeqElement& element) const {
     const auto column = static_cast<size_t>(element.type);
     int left = firstStrip.x();
     for (size_t i = 0; i < column; ++i) left += columns[i].width * ChannelElementHeight;
-    const int32_t row = element.channel - (IsSimple() && element.channel >= 0 ? firstSimpleChannel : 0);
+    const int32_t row = element.channel - (element.channel >= 0 ? host_.FirstRow() : 0);
     return {left, firstStrip.y() + row * ChannelElementHeight, columns[column].width * ChannelElementHeight,
             ChannelElementHeight};
 }
 
 std::optional<CSeqElement> SeqView::GetElement(QPoint point) const {
-    for (int32_t channel = IsSimple() ? firstSimpleChannel : -1; channel < 16; ++channel)
+    for (int32_t channel = host_.FirstRow() - 1; channel < 16; ++channel)
         for (size_t column = 0; column < std::size(columns); ++column)
             if (const CSeqElement element{channel, SeqElementType(column)}; PlaceOf(element).contains(point))
-                return element;
+                return CSeqElement{channel < host_.FirstRow() ? -1 : channel, element.type};
     return std::nullopt;
+}
+
+bool SeqView::IsEditable(const std::optional<CSeqElement>& element) const {
+    return element && element->channel >= 0 && host_.OwnsChannels() && Strip(element->channel).row.channel >= 0;
 }
 
 // What they show
 
 void SeqView::Read(int32_t channel) {
     ChannelStrip& strip = strips_.at(channel);
-    strip.muted = ContainingWindow == 2 ? EditedPart.TrackNr != channel : Engine(GetChannelMute)(channel) == 1;
+    strip.row = host_.Row(channel);
     ReadInstrument(channel);
-    strip.captions.back() = IsAlternate(channel) ? "alt" : QString::number(SeqChannel.at(channel).Events);
+    strip.captions.back() = strip.row.alternate ? "alt" : QString::number(SeqChannel.at(channel).Events);
     for (size_t knob = 0; knob < knobs.size(); ++knob) ReadKnob(channel, knob);
 }
 
 void SeqView::ReadInstrument(int32_t channel) {
-    const PatchNumbers patch = PatchOf(channel);
+    const StripRow& row = Strip(channel).row;
+    const PatchNumbers patch = row.channel < 0 ? PatchNumbers() : PatchOf(channel);
     auto& [instrument, program, msb, lsb, events] = strips_.at(channel).captions;
     program = Number(patch.program);
     msb = Number(patch.msb);
     lsb = Number(patch.lsb);
-    const bool hasNames = ProductCode < 3;
-    instrument = hasNames ? InstrumentName(patch.msb, patch.lsb, patch.program) : GmPatchName(patch.program);
-    if (ContainingWindow == 2)
-        ReadTrack(channel);
-    else if (channel == drumChannel && DrumsHaveNoNames())
+    const bool hasNames = ProductCode == EditionCode::Tavrolo || ProductCode == EditionCode::Mirandol;
+    if (row.drums && DrumsHaveNoNames())
         instrument = "Drums";
-}
-
-void SeqView::ReadTrack(int32_t channel) {
-    const int32_t number = SimpleChanToTrack(0, channel);
-    CTrack track;
-    track.GetTrack(CurrentStyleId, EditedPart.PartNr, number < 0 || number > 15 ? channel : number);
-    ChannelStrip& strip = strips_.at(channel);
-    strip.inUse = track.DestChan >= 0;
-    QString& instrument = strip.captions.front();
-    if (!strip.inUse)
-        std::fill_n(strip.captions.begin(), 4, QString());
-    else if ((track.DrumTrack || track.DestChan == drumChannel) && DrumsHaveNoNames())
-        instrument = "Drums";
-    else if (strip.captions[1].isEmpty())
-        instrument = "<undefined>";
+    else if (patch.program < 0)
+        instrument = row.noInstrument;
+    else
+        instrument = hasNames ? InstrumentName(patch.msb, patch.lsb, patch.program) : GmPatchName(patch.program);
 }
 
 void SeqView::ReadKnob(int32_t channel, size_t knob) {
@@ -162,19 +161,14 @@ void SeqView::ReadKnob(int32_t channel, size_t knob) {
 }
 
 void SeqView::Draw(QPainter& painter) {
-    if (IsCurrent()) {
-        SequencerSetBar(playbar > 0 ? playbar : bar_);
-        for (int32_t channel = 0; channel < 16; ++channel) Read(channel);
-    }
     for (int32_t channel = -1; channel < 16; ++channel)
         for (size_t column = 0; column < std::size(columns); ++column)
             DrawElement(painter, {channel, SeqElementType(column)});
-    if (told_ && IsCurrent()) DisplayInfo(*told_);
 }
 
 void SeqView::DrawElement(QPainter& painter, const CSeqElement& element) const {
     const auto& [channel, type] = element;
-    if (IsSimple() && channel >= 0 && channel < firstSimpleChannel) return;
+    if (channel >= 0 && channel < host_.FirstRow()) return;
     const QRect cell = PlaceOf(element);
     QFont font = painter.font();
     const auto write = [&](const QString& text, bool bold) {
@@ -183,16 +177,14 @@ void SeqView::DrawElement(QPainter& painter, const CSeqElement& element) const {
         painter.setPen(Qt::black);
         DrawStringCentered(text, painter, cell.x(), cell.y() + ChannelElementHeight - 5, cell.width());
     };
-    if (channel < 0) {
-        const bool selectsTracks = ContainingWindow == 2 && type == SeqElementType::Mute;
-        if (!selectsTracks) write(columns[static_cast<size_t>(type)].caption, false);
-        return;
-    }
+    if (channel < 0)
+        return write(type == SeqElementType::Mute ? host_.MuteCaption() : columns[static_cast<size_t>(type)].caption,
+                     false);
 
     const ChannelStrip& strip = strips_.at(channel);
     if (type == SeqElementType::Mute || IsKnob(type)) painter.fillRect(cell, palette().color(backgroundRole()));
     if (type == SeqElementType::Mute) {
-        (strip.muted ? Picture("muteYes") : Picture("muteNo")).Draw(painter, cell);
+        (strip.row.muted ? Picture("muteYes") : Picture("muteNo")).Draw(painter, cell);
     } else if (IsKnob(type)) {
         const ChannelStrip::Knob& knob = strip.knobs.at(KnobOf(type));
         (knob.isSet ? Picture("knobActive") : Picture("knob")).Draw(painter, cell);
@@ -222,17 +214,15 @@ void SeqView::DisplayInfo(const CSeqElement& element) {
 QString SeqView::GetInfo(const CSeqElement& element) const {
     const int32_t channel = element.channel;
     if (channel < 0) return {};
-    const bool inStyle = ContainingWindow == 2;
-    const QString name = inStyle && !IsSimple() ? "track" : "channel";
-    if (!strips_.at(channel).inUse) return "Initialize this " + name + " in the Edit menu before starting to use it";
+    const QString name = host_.RowName();
+    if (Strip(channel).row.channel < 0)
+        return "Initialize this " + name + " in the Edit menu before starting to use it";
 
     const QString edit = ", leftclick to edit, rightclick to clear";
     const auto about = [&]() -> QString {
         switch (element.type) {
             case SeqElementType::Mute:
-                if (inStyle) return EditedPart.TrackNr == channel ? " selected" : ", click to select";
-                return (Engine(GetChannelMute)(channel) == 1 ? " muted" : " not muted") +
-                       QString(", leftclick to mute/unmute, rightclick to solo/unsolo");
+                return host_.MuteInfo(channel);
             case SeqElementType::Instrument:
                 return " instrument" + edit;
             case SeqElementType::Patch:
@@ -267,22 +257,28 @@ void SeqView::mousePressEvent(QMouseEvent* event) {
     if (!press_.Begin(*event)) return;
     Guarded("SeqView.MouseDown", [&] {
         NumberField::EndEdit();
-        ElementMouseDown = IsCurrent() ? GetElement(press_.Start()) : std::nullopt;
-        if (ElementMouseDown && ElementMouseDown->channel < 0) ElementMouseDown.reset();  // a caption
-        if (!ElementMouseDown) return;
-        if (event->button() == Qt::LeftButton) Press(*ElementMouseDown);
-        if (event->button() == Qt::RightButton) Clear(*ElementMouseDown);
+        ElementMouseDown.reset();
+        const std::optional<CSeqElement> element = GetElement(press_.Start());
+        const Qt::MouseButton button = event->button();
+        if (!element || element->channel < 0 || !host_.OwnsChannels()) return;
+        host_.RowPressed(element->channel);
+        if (!IsEditable(element) || (button != Qt::LeftButton && button != Qt::RightButton)) return;
+        ElementMouseDown = element;
+        if (element->type == SeqElementType::Mute) {
+            host_.MutePressed(element->channel, button);
+            ShowChannels();
+            DisplayInfo(*element);
+        } else if (button == Qt::LeftButton) {
+            Press(*element);
+        } else {
+            Clear(*element);
+        }
     });
 }
 
 void SeqView::Press(const CSeqElement& element) {
     const auto& [channel, type] = element;
-    if (type == SeqElementType::Mute) {
-        MuteChannel(channel, Engine(GetChannelMute)(channel) == 0);
-        Read(channel);
-        Redraw({element});
-        DisplayInfo(element);
-    } else if (IsKnob(type)) {
+    if (IsKnob(type)) {
         ValueMouseDown = KnobValue(channel, knobs.at(KnobOf(type)));
     } else if (type == SeqElementType::Patch || type == SeqElementType::Msb || type == SeqElementType::Lsb) {
         EditNumber(element);
@@ -291,30 +287,17 @@ void SeqView::Press(const CSeqElement& element) {
 
 void SeqView::Clear(const CSeqElement& element) {
     const auto& [channel, type] = element;
-    switch (type) {
-        case SeqElementType::Mute:
-            SoloChannel(channel);
-            Refresh();
-            return DisplayInfo(element);
-        case SeqElementType::Instrument:
-        case SeqElementType::Patch:
-            RemoveEvent(channel, &CSeqChannel::PatchEventId);
-            emit InstrumentChanged();
-            break;
-        case SeqElementType::Msb:
-            RemoveEvent(channel, &CSeqChannel::MsbEventId);
-            break;
-        case SeqElementType::Lsb:
-            RemoveEvent(channel, &CSeqChannel::LsbEventId);
-            break;
-        case SeqElementType::Events:
-            break;
-        default:
-            RemoveEvent(channel, knobs.at(KnobOf(type)).eventId);
-    }
-    Refresh();
+    if (type == SeqElementType::Events) return;
+    const auto eventId = IsKnob(type)                  ? knobs.at(KnobOf(type)).eventId
+                         : type == SeqElementType::Msb ? &CSeqChannel::MsbEventId
+                         : type == SeqElementType::Lsb ? &CSeqChannel::LsbEventId
+                                                       : &CSeqChannel::PatchEventId;
+    if (!RemoveEvent(channel, eventId)) return;
+    host_.RowChanged(channel);
+    if (eventId == &CSeqChannel::PatchEventId) emit InstrumentChanged();
+    ShowChannels();
     DisplayInfo(element);
-    SequencerSendChannels();
+    host_.SendAfterRemoval(channel);
 }
 
 void SeqView::mouseMoveEvent(QMouseEvent* event) {
@@ -322,7 +305,7 @@ void SeqView::mouseMoveEvent(QMouseEvent* event) {
         const QPoint point = event->position().toPoint();
         if (press_.Button() == Qt::NoButton) {
             const std::optional<CSeqElement> element = GetElement(point);
-            if (element && IsCurrent()) DisplayInfo(*element);
+            if (element && host_.OwnsChannels()) DisplayInfo(*element);
         } else if (press_.Button() == Qt::LeftButton && ElementMouseDown && IsKnob(ElementMouseDown->type)) {
             const int32_t value = std::clamp(ValueMouseDown + press_.Start().y() - point.y(), 0, 127);
             const bool moved = value != KnobValue(ElementMouseDown->channel, knobs.at(KnobOf(ElementMouseDown->type)));
@@ -346,7 +329,7 @@ void SeqView::wheelEvent(QWheelEvent* event) {
     Guarded("SeqView.MouseWheel", [&] {
         const int step = wheel_.Take(*event);
         const std::optional<CSeqElement> element = GetElement(event->position().toPoint());
-        if (!step || !element || element->channel < 0 || !IsKnob(element->type) || !IsCurrent()) return;
+        if (!step || !IsEditable(element) || !IsKnob(element->type)) return;
         ElementSetValue(*element, KnobValue(element->channel, knobs.at(KnobOf(element->type))) + step);
     });
 }
@@ -354,10 +337,11 @@ void SeqView::wheelEvent(QWheelEvent* event) {
 void SeqView::contextMenuEvent(QContextMenuEvent* event) {
     Guarded("SeqView.ContextualMenu", [&] {
         const std::optional<CSeqElement> element = GetElement(event->pos());
-        if (!element || element->channel < 0 || element->type != SeqElementType::Events) return;
+        if (!IsEditable(element) || element->type != SeqElementType::Events) return;
+        if (!host_.OffersEditors(element->channel)) return;
         QMenu menu;
         AddEditors(menu, {WindowId::EventList, WindowId::PianoRoll, WindowId::Staff},
-                   [&](int32_t window) { OpenChannelEditor(window, element->channel, 0); });
+                   [&](int32_t window) { host_.OpenEditor(window, element->channel); });
         menu.exec(event->globalPos());
         press_.End();  // the menu has taken the release
     });
@@ -378,15 +362,16 @@ void SeqView::PressLost() {
 void SeqView::ChooseInstrument(int32_t channel) {
     StopPlayingAndWait();
     if (const std::optional<PatchNumbers> patch = PickPatch(PatchOf(channel), window())) {
-        StorePatch(channel, *patch);
-        SendPatch(channel, *patch);
+        StorePatch(channel, host_.PlaceOfNewEvent(channel), *patch);
+        host_.RowChanged(channel);
+        SendPatch(Strip(channel).row.channel, *patch);
         emit InstrumentChanged();
     }
-    Refresh();
+    ShowChannels();
 }
 
 void SeqView::EditNumber(const CSeqElement& element) {
-    if (element.type != SeqElementType::Patch && SeqChannel.at(element.channel).PatchEventId < 1) return;
+    if (element.type != SeqElementType::Patch && !IsEvent(SeqChannel.at(element.channel).PatchEventId)) return;
     StopPlayingAndWait();
     auto* txtEdit = new NumberField(this);
     txtEdit->setFont(TextFont("Arial", 11, true));
@@ -395,7 +380,7 @@ void SeqView::EditNumber(const CSeqElement& element) {
     txtEdit->setGeometry(PlaceOf(element));
     connect(txtEdit, &NumberField::Left, this, [=, this](bool changed) {
         txtEdit->deleteLater();
-        if (changed) Guarded("Sequencer.txtEdit.LostFocus", [&] { StoreNumber(element, *txtEdit); });
+        if (changed) Guarded("SeqView.txtEdit.LostFocus", [&] { StoreNumber(element, *txtEdit); });
     });
     txtEdit->show();
     txtEdit->setFocus();
@@ -406,28 +391,33 @@ void SeqView::StoreNumber(const CSeqElement& element, const NumberField& field) 
     if (field.text().isEmpty() || number < 0 || number >= 128) return;
     PatchNumbers patch = PatchOf(element.channel);
     const CSeqChannel& record = SeqChannel.at(element.channel);
-    const bool hasBank = record.MsbEventId > 0 || record.LsbEventId > 0;
+    const bool hasBank = IsEvent(record.MsbEventId) || IsEvent(record.LsbEventId);
     if (patch.program < 0 && (hasBank || element.type != SeqElementType::Patch)) return;  // a bank needs a program
     int32_t& changed = element.type == SeqElementType::Patch ? patch.program
                        : element.type == SeqElementType::Msb ? patch.msb
                                                              : patch.lsb;
     changed = static_cast<int32_t>(number);
-    StorePatch(element.channel, patch);
+    StorePatch(element.channel, host_.PlaceOfNewEvent(element.channel), patch);
+    host_.RowChanged(element.channel);
     emit InstrumentChanged();
-    Refresh();
-    SequencerSendChannels();
+    ShowChannels();
+    host_.SendTyped(element.channel, patch);
 }
 
 void SeqView::ElementSetValue(const CSeqElement& element, int32_t value) {
     const size_t knob = KnobOf(element.type);
     const int32_t& eventId = SeqChannel.at(element.channel).*knobs.at(knob).eventId;
     const int32_t eventBefore = eventId;
-    TurnKnob(element.channel, knobs.at(knob), std::clamp(value, 0, 127));
+    value = std::clamp(value, 0, 127);
+    Engine(MidiPortSendShort)(MidiStatus::Controller + Strip(element.channel).row.channel, knobs.at(knob).controller,
+                              value);
+    StoreKnob(element.channel, host_.PlaceOfNewEvent(element.channel), knobs.at(knob), value);
+    host_.RowChanged(element.channel);
     ReadKnob(element.channel, knob);
     if (eventId == eventBefore)
         Redraw({element});
     else
-        Refresh();  // the channel has one event more
+        ShowChannels();  // the channel has one event more
     DisplayInfo(element);
 }
 

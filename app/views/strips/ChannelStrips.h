@@ -6,6 +6,7 @@
 
 #include "platform/Canvas.h"
 #include "platform/Mouse.h"
+#include "views/strips/StripsHost.h"
 
 class NumberField;
 struct SongChanges;
@@ -27,10 +28,9 @@ struct ChannelStrip {
         int32_t value = 0;
         bool isSet = false;  // else it is the default
     };
-    bool muted = false;
+    StripRow row;
     std::array<QString, 5> captions;  // from Instrument to Events
     std::array<Knob, 5> knobs;
-    bool inUse = true;  // a style's tracks may not be
 };
 
 /// The channel strips: a row of cells for each channel of the song or, in the style editor, for each track. They show
@@ -38,16 +38,19 @@ struct ChannelStrip {
 class SeqView : public Canvas {
     Q_OBJECT
 public:
-    /// containingWindow: the number of its main window, 1 or 2.
-    SeqView(int32_t containingWindow, QWidget* parent);
+    SeqView(StripsHost& host, QWidget* parent);
 
-    /// The bar that is shown while nothing plays, and at once; SeqChannel then names its events.
+    /// Finds what is in force, and shows it at once; SeqChannel then names its events.
+    void ShowChannels();
+
+    /// The same, for another bar. That one is shown from now on while nothing plays.
     void ShowBar(int32_t bar);
 
     /// Draws the cells that the song which plays has changed.
     void Follow(const SongChanges& changes);
 
     const ChannelStrip& Strip(int32_t channel) const { return strips_.at(channel); }
+    QRect PlaceOf(const CSeqElement& element) const;
 
 signals:
     /// What the cell under the pointer is and does; empty when the pointer leaves the strips.
@@ -67,16 +70,12 @@ protected:
     void PressLost() override;
 
 private:
-    /// Whether SeqChannel is that of these strips and not of the other window's.
-    bool IsCurrent() const;
-    bool IsSimple() const;
-
     std::optional<CSeqElement> GetElement(QPoint point) const;
-    QRect PlaceOf(const CSeqElement& element) const;
+    bool IsEditable(const std::optional<CSeqElement>& element) const;
+    void FitRows();
 
     void Read(int32_t channel);
     void ReadInstrument(int32_t channel);
-    void ReadTrack(int32_t channel);
     void ReadKnob(int32_t channel, size_t knob);
     void DrawElement(QPainter& painter, const CSeqElement& element) const;
     void Redraw(const std::vector<CSeqElement>& elements);
@@ -92,7 +91,7 @@ private:
     void StoreNumber(const CSeqElement& element, const NumberField& field);
     void ElementSetValue(const CSeqElement& element, int32_t value);
 
-    const int32_t ContainingWindow;
+    StripsHost& host_;
     int32_t bar_ = 0;
     std::array<ChannelStrip, 16> strips_;
 

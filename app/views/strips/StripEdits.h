@@ -8,9 +8,10 @@
 #include "pickers/PatchName.h"
 #include "shared/music/Channels.h"
 #include "shared/program/Settings.h"
+#include "views/strips/StripsHost.h"
+#include "zephnumbers.h"
 
-// What the channel strips change: whether a channel sounds, and the events of the song in force on it, which SeqChannel
-// names. Every change is heard at once, also while the song plays.
+// What the channel strips change: the events of the song or style that are in force in a row, which SeqChannel names.
 
 inline constexpr int32_t drumChannel = 9;
 
@@ -25,12 +26,15 @@ struct Knob {
 };
 
 inline constexpr std::array<Knob, 5> knobs{{
-    {1, "modulation", "Mod", &CSeqChannel::ModEventId, &CSeqChannel::ModRecordingValue, &GlobalStuff::ctrlDefault1},
-    {7, "volume", "Vol", &CSeqChannel::VolEventId, &CSeqChannel::VolRecordingValue, &GlobalStuff::ctrlDefault7},
-    {10, "pan", "Pan", &CSeqChannel::PanEventId, &CSeqChannel::PanRecordingValue, &GlobalStuff::ctrlDefault10},
-    {91, "reverb", "Reverb", &CSeqChannel::ReverbEventId, &CSeqChannel::ReverbRecordingValue,
+    {ControllerNumber::Modulation, "modulation", "Mod", &CSeqChannel::ModEventId, &CSeqChannel::ModRecordingValue,
+     &GlobalStuff::ctrlDefault1},
+    {ControllerNumber::Volume, "volume", "Vol", &CSeqChannel::VolEventId, &CSeqChannel::VolRecordingValue,
+     &GlobalStuff::ctrlDefault7},
+    {ControllerNumber::Pan, "pan", "Pan", &CSeqChannel::PanEventId, &CSeqChannel::PanRecordingValue,
+     &GlobalStuff::ctrlDefault10},
+    {ControllerNumber::Reverb, "reverb", "Reverb", &CSeqChannel::ReverbEventId, &CSeqChannel::ReverbRecordingValue,
      &GlobalStuff::ctrlDefault91},
-    {93, "chorus", "Chorus", &CSeqChannel::ChorusEventId, &CSeqChannel::ChorusRecordingValue,
+    {ControllerNumber::Chorus, "chorus", "Chorus", &CSeqChannel::ChorusEventId, &CSeqChannel::ChorusRecordingValue,
      &GlobalStuff::ctrlDefault93},
 }};
 
@@ -40,23 +44,17 @@ std::optional<int32_t> EventValue(int32_t channel, const Knob& knob, const std::
 /// Where a turn of the knob begins.
 int32_t KnobValue(int32_t channel, const Knob& knob);
 
-/// Changes the knob's event, or adds one at the start of the song. During a recording the value goes into the take, and
-/// the song stays as it is.
-void TurnKnob(int32_t channel, const Knob& knob, int32_t value);
+/// Changes the knob's event, or adds one. Sends nothing. While the song records, only the knob keeps the value.
+void StoreKnob(int32_t channel, NewEventPlace place, const Knob& knob, int32_t value);
 
 /// Program and bank in force.
 PatchNumbers PatchOf(int32_t channel);
 
-/// Sets program and bank, at the start of the song where it has no program. Sends nothing.
-void StorePatch(int32_t channel, const PatchNumbers& patch);
+/// Sets program and bank; the place is for a row without a program. Sends nothing.
+void StorePatch(int32_t channel, NewEventPlace place, const PatchNumbers& patch);
 
 /// Sends a chosen sound; one without a bank leaves the bank that the instrument is in.
 void SendPatch(int32_t channel, const PatchNumbers& patch);
 
-/// Takes events out of the song, in one undo step: those of program and bank for a program.
-void RemoveEvent(int32_t channel, int32_t CSeqChannel::*eventId);
-
-void MuteChannel(int32_t channel, bool mute);
-
-/// Mutes all other channels. When only this one sounds already, all sound again.
-void SoloChannel(int32_t channel);
+/// Takes events out, in one undo step: those of program and bank for a program. False when there was none.
+bool RemoveEvent(int32_t channel, int32_t CSeqChannel::*eventId);

@@ -128,7 +128,8 @@ TEST_F(EditDialogs, PasteIntoTheTrackThatPlaysTheChosenChannelOfAStyle) {
     Engine(StyleSaveUndo)(0, "Before");
 
     EditedPart = {.PartNr = 0, .TrackNr = 11, .bSimple = true};
-    EXPECT_FALSE(OpensDialog([] { Command::Find("TrackPasteEvents")->Run(); })) << "no variation";
+    EXPECT_FALSE(OpensDialog([] { Command::Find("TrackPasteEvents")->Run(); }));
+    EXPECT_EQ(Boxes.Take(), "Add a variation first");
     EditedPart.PartNr = 1;
     EXPECT_FALSE(Edit("TrackPasteEvents", "txtBar=0;btnOK"));
     EXPECT_TRUE(Boxes.Take().startsWith("Bar must be 1-"));

@@ -5,10 +5,10 @@
 #include "ProgramTest.h"
 #include "platform/Controls.h"
 #include "platform/NumberField.h"
+#include "sequencer/SongStrips.h"
 #include "shared/files/SongsAndStyles.h"
 #include "shared/music/Channels.h"
 #include "shared/music/Instruments.h"
-#include "shared/music/StyleTracks.h"
 #include "shared/play/Transport.h"
 #include "shared/program/MainWindows.h"
 #include "shared/program/Settings.h"
@@ -61,7 +61,8 @@ struct ChannelStrips : ProgramTest {
         QApplication::sendEvent(&Strips, &wheel);
     }
 
-    SeqView Strips{1, nullptr};
+    SongStrips Host;
+    SeqView Strips{Host, nullptr};
     QString Info;
 };
 
@@ -78,7 +79,7 @@ TEST_F(ChannelStrips, AKnobIsHeardAtOnceAndMakesOneEventAndOneUndoStep) {
     EXPECT_EQ(Engine(SmfUndo)(0), 1);
     EXPECT_EQ(Song(), "");
 
-    Strips.Refresh();
+    Strips.ShowChannels();
     EXPECT_EQ(Info, "Channel 3 volume (no value), drag up and down to change value");
     Turn(2, Volume, {0, 60});
     Turn(2, Volume, {120, 0});
@@ -91,7 +92,7 @@ TEST_F(ChannelStrips, AKnobIsHeardAtOnceAndMakesOneEventAndOneUndoStep) {
 TEST_F(ChannelStrips, ARecordingTakesTheKnobsAndTheSongStays) {
     AddEvent(0, 0, 178, 7, 80);
     SequencerRecording = true;
-    Strips.Refresh();
+    Strips.ShowChannels();
     EXPECT_FALSE(Strips.Strip(2).knobs[1].isSet);
     Sent();
     Drag(2, Volume, {10});
@@ -123,7 +124,7 @@ TEST_F(ChannelStrips, NumbersAreTypedIntoTheirCells) {
     for (const auto& [name, before, cell, typed, song] : cases) {
         Engine(SmfInit)(0);
         for (const auto& [status, value1, value2] : before) AddEvent(0, 0, status, value1, value2);
-        Strips.Refresh();
+        Strips.ShowChannels();
         Sent();
         const std::string old = Song();
         Click(1, cell);
@@ -156,11 +157,11 @@ TEST_F(ChannelStrips, ARightClickTakesEventsOut) {
         AddEvent(0, 0, status, value1, value2);
     const std::string whole = Song();
     for (const auto& [cell, song] : cases) {
-        Strips.Refresh();
+        Strips.ShowChannels();
         Sent();
         Click(1, cell, Qt::RightButton);
         EXPECT_EQ(Song(), song);
-        EXPECT_NE(Sent(), "") << "the channels sound as the song says now";
+        EXPECT_EQ(Sent().empty(), Song() == whole) << "the channels sound as the song says now";
         if (Song() != whole) Engine(SmfUndo)(0);
         EXPECT_EQ(Song(), whole);
     }
@@ -183,7 +184,7 @@ TEST_F(ChannelStrips, ChannelsAreMutedAndSoloed) {
     Click(5, Mute);
     Click(5, Mute, Qt::RightButton);
     EXPECT_EQ(muted(), "................");
-    EXPECT_FALSE(Strips.Strip(0).muted);
+    EXPECT_FALSE(Strips.Strip(0).row.muted);
 }
 
 TEST_F(ChannelStrips, ASoundIsChosenByName) {
@@ -235,37 +236,12 @@ TEST_F(ChannelStrips, TellWhatACellIsAndDoes) {
 
 TEST_F(ChannelStrips, LeaveTheChannelsToTheStyleEditorWhileItIsCurrent) {
     AddEvent(0, 0, 177, 7, 30);
-    Strips.Refresh();
+    Strips.ShowChannels();
     CurrentWindow = WindowId::StyleEditor;
     Engine(SmfInit)(100);
     SequencerSetBar(1);
-    Strips.Refresh();
+    Strips.ShowChannels();
     EXPECT_EQ(Strips.Strip(1).knobs[1].value, 30);
     Turn(1, Volume, {0, 120});
     EXPECT_EQ(Song(), "b1 7 30");
-}
-
-TEST_F(ChannelStrips, ShowTheTracksOfAStyle) {
-    CurrentWindow = WindowId::StyleEditor;
-    Engine(SmfInit)(100);
-    Engine(StylePartAdd)(0, "Main A", 1, 0, false, false);
-    EditedPart = {.PartNr = 1, .TrackNr = 8, .PartOffset = 1, .PartLength = 1};
-    Engine(StyleTrackUpdate)(0, 1, 10, -1, 0, 0, "");  // takes it out of use
-    SeqView tracks(2, nullptr);
-    QString info;
-    QObject::connect(&tracks, &SeqView::InfoChanged, [&](const QString& text) { info = text; });
-    tracks.Refresh();
-    EXPECT_EQ(tracks.Strip(8).captions[0], "<undefined>");
-    EXPECT_EQ(tracks.Strip(9).captions[0], "Drums");
-    EXPECT_EQ(tracks.Strip(10).captions[0], "");
-    EXPECT_FALSE(tracks.Strip(8).muted);
-    EXPECT_TRUE(tracks.Strip(9).muted);
-    MoveMouse(tracks, Middle(8, Mute));
-    EXPECT_EQ(info, "Track 9 selected");
-    MoveMouse(tracks, Middle(10, Mute));
-    EXPECT_EQ(info, "Initialize this track in the Edit menu before starting to use it");
-
-    EditedPart.bSimple = true;
-    MoveMouse(tracks, Middle(0, Mute));
-    EXPECT_TRUE(info.startsWith("Channel 9 ")) << info.toStdString();
 }
