@@ -4,7 +4,6 @@
 #include "shared/music/Channels.h"
 #include "shared/program/MainWindows.h"
 #include "views/ChannelEditors.h"
-#include "views/strips/StripEdits.h"
 
 using namespace GlobalStuff;
 
@@ -24,7 +23,7 @@ void SoloChannel(int32_t channel) {
 bool SongStrips::OwnsChannels() const { return CurrentWindow != WindowId::StyleEditor; }
 
 StripRow SongStrips::Row(int32_t row) const {
-    return {.channel = row, .muted = IsMuted(row), .drums = row == drumChannel, .noInstrument = {}};
+    return {.channel = row, .muted = IsMuted(row), .drums = row == MidiChannel::Drums, .noInstrument = {}};
 }
 
 QString SongStrips::MuteInfo(int32_t row) const {

@@ -61,7 +61,8 @@ const Command newStyleFile("FileNewStyleFile", [] {
 });
 
 const Command openStyleFile("FileOpenStyleFile", [] {
-    if (liveFileType != LiveFileType::Style) StopPlayingAndWait();  // a style plays on while another one is chosen
+    // the band plays on while another style is chosen
+    if (liveFileType != LiveFileType::Style || CurrentWindow == WindowId::StyleEditor) StopPlayingAndWait();
     if (MayReplaceStyle(false)) OpenStyle();
 });
 

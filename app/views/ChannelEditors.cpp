@@ -3,6 +3,7 @@
 #include <QMenu>
 
 #include "platform/Guarded.h"
+#include "platform/Messages.h"
 #include "shared/play/Edits.h"
 #include "shared/program/MainWindows.h"
 
@@ -21,6 +22,7 @@ void OpenChannelEditor(int32_t window, int32_t channel, int32_t bar) {
 
 void OpenTrackEditor(int32_t window, int32_t part, int32_t track) {
     const int32_t channel = GlobalStuff::EventEditInit(part, track, CaptionOf(window));
+    if (channel < 0) return Tell("Unable to edit this track");
     MainWindow* const editor = GlobalStuff::OpenWindow(window);
     if (!editor) return GlobalStuff::EventEditFinish();
     editor->ShowStyleTrack(channel);

@@ -8,7 +8,7 @@ using namespace GlobalStuff;
 
 std::optional<ChosenTrack> ChosenTrack::Find() {
     int32_t part = EditedPart.PartNr, offset = 0, length = 0;
-    if (part < 1) return {};
+    if (!HasVariation()) return {};
     Engine(StyleGetPartBars)(CurrentStyleId, &part, &offset, &length);
     if (part < 1) return {};
     return ChosenTrack{.slot = SequenceSlot::OfStyle(CurrentStyleId),

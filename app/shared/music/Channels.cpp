@@ -51,7 +51,7 @@ void Chase(int32_t record, const SongEvent& event, bool ofNextBar) {
 bool InStyleEditor() { return GlobalStuff::CurrentWindow == WindowId::StyleEditor; }
 
 int32_t ControlAreaEnd() {
-    int32_t part = 0, bars = 0;
+    int32_t part = GlobalStuff::controlArea, bars = 0;
     Engine(StyleGetPartBars)(GlobalStuff::CurrentStyleId, &part, nullptr, &bars);
     return Engine(SmfBarBeatTickToTicks)(GlobalStuff::DefinedSeqId(), bars + 1, 1, 0);
 }
@@ -94,7 +94,7 @@ void GlobalStuff::SequencerSetBar(int32_t bar) {
 
             const bool inEarlierVariation = event.ticks >= controlAreaEnd && event.ticks < chaseTick;
             if (event.ticks > chaseTick || inEarlierVariation) continue;
-            if (const int32_t row = SimpleTrackToChan(inPart ? -1 : 0, event.Channel()); row >= 0)
+            if (const int32_t row = SimpleTrackToChan(inPart ? -1 : controlArea, event.Channel()); row >= 0)
                 Chase(row, event, !inStyle && event.ticks == chaseTick);
         }
     });

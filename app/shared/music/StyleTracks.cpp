@@ -68,6 +68,11 @@ void CTrack::SetTrack() const {
     });
 }
 
+bool GlobalStuff::HasVariation() {
+    if (EditedPart.PartNr < 1) Tell("Add a variation first");
+    return EditedPart.PartNr > 0;
+}
+
 void GlobalStuff::StyleTrackDefault(int32_t style, int32_t part, int32_t track) {
     CTrack settings;
     settings.GetTrack(style, part, track);
@@ -90,6 +95,13 @@ int32_t GlobalStuff::SimpleTrackToChan(int32_t part, int32_t track) {
     return channel;
 }
 
+CTrack GlobalStuff::SettingsOfRow(int32_t row) {
+    CTrack track;
+    track.GetTrack(CurrentStyleId, EditedPart.PartNr, SimpleChanToTrack(EditedPart.PartNr, row));
+    if (EditedPart.PartNr == controlArea) track.DestChan = -1;
+    return track;
+}
+
 bool GlobalStuff::IsAlternate(int32_t row) {
     if (!SimpleView()) return false;
     int32_t track = -1;
@@ -108,7 +120,6 @@ bool GlobalStuff::MayEditEvents(int32_t row) {
 }
 
 int32_t GlobalStuff::TrackOfRow(int32_t part, int32_t row) {
-    constexpr int32_t controlArea = 0;
     int32_t track = SimpleChanToTrack(part, row);
     if (track >= 0) return track;
     track = SimpleChanToTrack(controlArea, row);

@@ -6,15 +6,17 @@
 
 /// A copy of the settings of one style track, read from the engine and written back.
 struct CTrack {
+    static constexpr int32_t roots = 12, chordTypes = 34;
+
     int32_t StyleId = 0;  // the style's slot
     int32_t PartNr = 0;   // the variation; 0 is the control area
     int32_t TrackNr = 0;  // 0 to 15
 
     QByteArray Name;  // up to 31 bytes
     bool Editable = false;
-    std::array<bool, 12> NoteMute{};   // true: plays on chords with this root
-    std::array<bool, 34> ChordMute{};  // true: plays on chords of this type
-    int32_t ChordNote = -1;            // the chord in which it was recorded
+    std::array<bool, roots> NoteMute{};        // true: plays on chords with this root
+    std::array<bool, chordTypes> ChordMute{};  // true: plays on chords of this type
+    int32_t ChordNote = -1;                    // the chord in which it was recorded
     int32_t ChordType = -1;
     int32_t Ntr = -1;
     int32_t Ntt = -1;
@@ -33,15 +35,21 @@ struct CTrack {
 
 namespace GlobalStuff {
 
+inline constexpr int32_t controlArea = 0;        // the part with the initial settings
+inline constexpr int32_t firstStyleChannel = 8;  // keyboards play styles on the channels from here up
+
 /// The variation that the style editor shows. The editor keeps it up to date.
 struct CEditedPart {
-    int32_t PartNr = 1;
+    int32_t PartNr = 1;      // 0: the style has no variation
     int32_t TrackNr = 0;     // its track being edited, or channel in the simple view
     int32_t PartOffset = 0;  // in bars from the start of the style
     int32_t PartLength = 0;  // in bars
     bool bSimple = false;    // one row a channel instead of one a track
 };
 inline CEditedPart EditedPart;
+
+/// False when the style editor shows no variation; the user is told.
+bool HasVariation();
 
 /// Gives a track that is not in use the default settings.
 void StyleTrackDefault(int32_t style, int32_t part, int32_t track);
@@ -54,6 +62,9 @@ int32_t SimpleChanToTrack(int32_t part, int32_t channel);
 
 /// The channel on which a track is shown, or -1.
 int32_t SimpleTrackToChan(int32_t part, int32_t track);
+
+/// The track that plays a row in the variation that the editor shows. Without one its TrackNr is -1.
+CTrack SettingsOfRow(int32_t row);
 
 /// Whether several tracks share the row's channel, each for some chords.
 bool IsAlternate(int32_t row);

@@ -41,7 +41,7 @@ int32_t GlobalStuff::EventEditInit(int32_t part, int32_t track, const QByteArray
     Engine(SendControlData)();
     CTrack settings;
     settings.GetTrack(CurrentStyleId, part, track);
-    Engine(StyleExtractTrack)(CurrentStyleId, part, track, editorName);
+    if (Engine(StyleExtractTrack)(CurrentStyleId, part, track, editorName) == 0) return -1;
     CurrentSeqId = SequenceSlot::StyleTrack;
     bEditStyleTrack = bActivatedFromStyleEditor = true;
     return settings.DestChan;

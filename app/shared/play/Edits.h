@@ -16,7 +16,8 @@ void ShowAndSendSong();
 void EditStyle(const QByteArray& name, const std::function<void()>& work);
 
 /// Takes a track out of the current style and makes it the current song, for the editors of songs. With all that they
-/// do to it, that is one undo step of the style, named after the editor. Returns the channel that the track plays on.
+/// do to it, that is one undo step of the style, named after the editor. Returns the channel that the track plays on,
+/// or -1 when there is no such track.
 int32_t EventEditInit(int32_t part, int32_t track, const QByteArray& editorName);
 
 /// Puts the track back, if one is out, and closes its editor. Due before every question about a style or song, and

@@ -51,7 +51,7 @@ void StorePatch(int32_t channel, NewEventPlace place, const PatchNumbers& patch)
 
 void SendPatch(int32_t channel, const PatchNumbers& patch) {
     const bool hasBank = patch.msb >= 0 || patch.lsb >= 0;
-    if (hasBank || channel != drumChannel) {  // there bank 0 ends the drums of some instruments
+    if (hasBank || channel != MidiChannel::Drums) {  // there bank 0 ends the drums of some instruments
         Engine(MidiPortSendShort)(MidiStatus::Controller + channel, ControllerNumber::BankMsb, std::max(patch.msb, 0));
         Engine(MidiPortSendShort)(MidiStatus::Controller + channel, ControllerNumber::BankLsb, std::max(patch.lsb, 0));
     }

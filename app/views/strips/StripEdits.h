@@ -13,8 +13,6 @@
 
 // What the channel strips change: the events of the song or style that are in force in a row, which SeqChannel names.
 
-inline constexpr int32_t drumChannel = 9;
-
 /// A controller that every strip shows as a knob.
 struct Knob {
     int32_t controller;
