@@ -51,6 +51,9 @@ Live::Live() : MainWindow(Number) {
     Lyrics.setReadOnly(true);
     Lyrics.setFocusPolicy(Qt::NoFocus);
     Lyrics.viewport()->installEventFilter(this);
+    karaoke_.installEventFilter(this);
+    karaoke_.setObjectName("Karaoke");
+    karaoke_.hide();
 
     Lyrics.setObjectName("Lyrics");
     Connect();
@@ -79,6 +82,7 @@ void Live::Connect() {
 
 void Live::Activate(bool back) {
     MainWindow::Activate(back || GlobalStuff::CurrentWindow == Number);  // the band plays on
+    ShowView();
     DisplayKeyLabels();
     DisplayLiveWindow();
 }
@@ -138,14 +142,22 @@ void Live::LayOut() {
 void Live::ShowView() {
     const bool lyrics = optLyricsViewer.isChecked();
     browser_.setVisible(!lyrics);
-    Lyrics.setVisible(lyrics);
+    const bool karaoke = lyrics && GlobalStuff::liveFileType == LiveFileType::Karaoke;
+    Lyrics.setVisible(lyrics && !karaoke);
+    karaoke_.setVisible(karaoke);
     Lyrics.setGeometry(LyricsIsFullSize ? surface_.rect() : browser_.geometry());
     Lyrics.raise();
+    if (!karaoke) return;
+    karaoke_.setGeometry(Lyrics.geometry());
+    karaoke_.raise();
+    karaoke_.InitKaraokeText(false, true);
 }
 
 void Live::ShowFile() {
     const bool lyrics = GlobalStuff::liveFileType == LiveFileType::Karaoke || !Lyrics.Text().trimmed().isEmpty();
     (lyrics ? optLyricsViewer : optStyleBrowser).setChecked(true);
+    karaoke_.Rewind();
+    ShowView();
     DisplayLiveWindow();
 }
 
@@ -297,6 +309,10 @@ void Live::PlayMidiKey(int32_t key, int32_t release) {
 
 void Live::FollowSong(const SongPosition& position) {
     if (position.beat <= 4) surface_.SetBeat(position.beat);
+    if (karaoke_.isVisible() && GlobalStuff::CurrentWindow == Number) karaoke_.LiveDisplay(position.ticks);
 }
 
-void Live::SongEnded() { surface_.SetBeat(0); }
+void Live::SongEnded() {
+    surface_.SetBeat(0);
+    karaoke_.Rewind();
+}

@@ -8,6 +8,7 @@
 #include "platform/Controls.h"
 #include "shared/play/Transport.h"
 #include "shared/program/MainWindows.h"
+#include "views/lyrics/Karaoke.h"
 
 /// The performance screen: keys that play the band, what it does at the moment, and styles or lyrics.
 class Live final : public MainWindow, public OneWindow<Live> {
@@ -33,6 +34,7 @@ public:
     void Deactivate(OrderedWindow* next) override;
     void KeyChanged(int32_t key, bool down) override;
     void ShowStyle() override { DisplayLiveWindow(); }
+    void ShowKaraokeSettings() override { ShowView(); }
     void FollowSong(const SongPosition& position) override;
     void SongEnded() override;
 
@@ -66,6 +68,7 @@ private:
     CCheckBox chkRecord{"Record", &surface_};
     StyleBrowser browser_{[this](const QString& file) { return PlayStyle(file); }, choice_, &surface_};
     CTextField Lyrics{&surface_};
+    Karaoke karaoke_{&surface_};  // in their place, for a karaoke file
     GlobalStuff::Ticker LiveAction{"CliveAction", [this] { Tick(); }};
     bool LyricsIsFullSize = false;  // they cover the whole window
     bool bWasPlaying = false;

@@ -12,6 +12,8 @@
 #include "platform/Messages.h"
 #include "platform/WindowOrder.h"
 #include "shared/files/Paths.h"
+#include "shared/play/Transport.h"
+#include "shared/program/Log.h"
 #include "shared/program/Program.h"
 
 namespace {
@@ -98,8 +100,12 @@ bool GlobalStuff::WriteFile(const QString& kind, const QString& path, const QByt
     return false;
 }
 
+void GlobalStuff::TellUnlessUnattended(const QString& text) {
+    bPlaylistPlaying ? LogLine(1, text.simplified().toUtf8().constData()) : Tell(text);
+}
+
 void GlobalStuff::TellNotLoaded(const QString& kind, const QString& path, const QString& reason) {
-    Tell("Unable to load " + kind + ' ' + path + "\n\n" + reason);
+    TellUnlessUnattended("Unable to load " + kind + ' ' + path + "\n\n" + reason);
 }
 
 void GlobalStuff::TellNotSaved(const QString& kind, const QString& path, const QString& reason) {

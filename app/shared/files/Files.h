@@ -24,6 +24,9 @@ std::optional<QByteArray> ReadFile(const QString& kind, const QString& file);
 /// The file changes at once or not at all: an old one stays until the new one is on the disk.
 bool WriteFile(const QString& kind, const QString& file, const QByteArray& data);
 
+/// A message box; while a playlist plays only a log line, since the box would stop the evening.
+void TellUnlessUnattended(const QString& text);
+
 /// For a file that was read but makes no sense, and for one that could not be built.
 void TellNotLoaded(const QString& kind, const QString& file, const QString& reason);
 void TellNotSaved(const QString& kind, const QString& file, const QString& reason);

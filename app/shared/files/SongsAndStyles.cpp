@@ -203,14 +203,15 @@ void GlobalStuff::LoadSequenceStyles(int32_t seqSlot) {
                 continue;
             }
             if (file.isEmpty())
-                Tell("Style " + style + " doesn't exist.");
+                TellUnlessUnattended("Style " + style + " doesn't exist.");
             else if (loaded < room)
                 loaded += LoadStyle(file, slot, seqSlot, id, QString());
             else
                 tooMany = true;
             if (slot < 0) bStyleMissing = true;
         }
-        if (tooMany) Tell("The song has more styles than can be loaded. It plays without the last ones.");
+        if (tooMany)
+            TellUnlessUnattended("The song has more styles than can be loaded. It plays without the last ones.");
     });
 }
 

@@ -71,9 +71,9 @@ bool GlobalStuff::JustStopped() { return Now() - StopPlayingAndWaitTime < 500; }
 
 void GlobalStuff::StopPlayingAndWait() {
     Guarded("Global.StopPlayingAndWait", [] {
+        bPlaylistPlaying = false;  // also between two songs
         if (!Busy()) return;
         if (Followed()) StopPlayingAndWaitTime = Now();
-        bPlaylistPlaying = false;
         EndPause();
         SequencerRecordedEvents = StyleRecordedEvents = Engine(StopPlaying)();
         for (int32_t waited = 0; Busy(); ++waited) {
