@@ -110,7 +110,7 @@ void SeqKaraoke::Connect() {
         Editor.setFocus();
         PlayButtonAction(btnPlay, txtFrom.Number() < 1 ? 0 : txtFrom.Corrected(1), 0, false, chkHalfSpeed.isChecked());
     });
-    On(PopMode, "SeqKaraoke.PopMode.Change", [this](int row) {
+    On(PopMode, "SeqKaraoke.PopMode.Change", [](int row) {
         KaraokeMode = row;
         DisplayKaraokeSettings();
     });

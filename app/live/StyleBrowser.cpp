@@ -2,7 +2,6 @@
 
 #include <QPainter>
 #include <QStyledItemDelegate>
-#include <algorithm>
 
 #include "platform/Guarded.h"
 #include "platform/Look.h"
@@ -29,7 +28,7 @@ StyleBrowser::StyleBrowser(std::function<bool(const QString& file)> load, Choice
       load_(std::move(load)),
       choice_(choice),
       ListHeading_(new QLabel(this)),
-      ListStyles_(new CListBox(this)) {
+      ListStyles_(new FolderBrowser(FileTypes::StyleFiles.Extensions, this)) {
     ListHeading_->setTextFormat(Qt::PlainText);
     ListHeading_->setFrameStyle(QFrame::StyledPanel | QFrame::Plain);
     ListHeading_->setAutoFillBackground(true);
@@ -43,16 +42,11 @@ StyleBrowser::StyleBrowser(std::function<bool(const QString& file)> load, Choice
 void StyleBrowser::DisplayStyleList() {
     const QString& folder = GlobalStuff::InitialStyleFolder;
     GlobalStuff::ListStylesFolder = folder;
-    rows_ = FolderRows(folder, FileTypes::StyleFiles.Extensions);
     if (!folder.isEmpty()) heading_ = folder;
     ShowHeading();
 
-    ListStyles_->DeleteAllRowsNoAction();
-    int shown = -1;
-    for (const FolderRow& row : rows_) {
-        if (row.kind == FolderRow::Kind::Shown) shown = ListStyles_->count();
-        ListStyles_->AddRowNoAction(row.text);
-    }
+    ListStyles_->ShowFolder(folder);
+    const int shown = ListStyles_->ListIndex();
     Select(-1);
     FollowStyle(GlobalStuff::liveFileType == 0 ? GlobalStuff::OpenedStyleFile : QString());
     if (selected_ < 0) Select(shown);
@@ -65,10 +59,10 @@ void StyleBrowser::Select(int row) {
 
 void StyleBrowser::Choose(int row) {
     if (row < 0) return Select(selected_);
-    const FolderRow chosen = rows_.at(static_cast<size_t>(row));
+    const FolderRow chosen = Rows().at(static_cast<size_t>(row));
     if (chosen.kind == FolderRow::Kind::File) {
         return choice_.Make("Live.ListStyles.Change", true, [this, file = chosen.path] {
-            const int row = load_(file) ? RowOf(file) : -1;
+            const int row = load_(file) ? ListStyles_->RowOf(file) : -1;
             Select(row < 0 ? selected_ : row);
         });
     }
@@ -76,15 +70,9 @@ void StyleBrowser::Choose(int row) {
     DisplayStyleList();
 }
 
-int StyleBrowser::RowOf(const QString& file) const {
-    const auto isFile = [&](const FolderRow& row) { return row.kind == FolderRow::Kind::File && row.path == file; };
-    const auto row = std::find_if(rows_.begin(), rows_.end(), isFile);
-    return row == rows_.end() ? -1 : static_cast<int>(row - rows_.begin());
-}
-
 void StyleBrowser::FollowStyle(const QString& file) {
-    if (selected_ >= 0 && rows_.at(static_cast<size_t>(selected_)).kind != FolderRow::Kind::File) return;
-    const int played = RowOf(file);
+    if (selected_ >= 0 && Rows().at(static_cast<size_t>(selected_)).kind != FolderRow::Kind::File) return;
+    const int played = ListStyles_->RowOf(file);
     if (played != selected_) Select(played);
 }
 

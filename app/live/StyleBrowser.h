@@ -4,8 +4,7 @@
 #include <functional>
 
 #include "live/Choice.h"
-#include "platform/Controls.h"
-#include "platform/FolderRows.h"
+#include "views/FolderBrowser.h"
 
 /// The live window's way to its styles: one click opens a folder or chooses a style.
 class StyleBrowser final : public QWidget {
@@ -23,7 +22,7 @@ public:
 
     void SetTextSize(int size);
 
-    const std::vector<FolderRow>& Rows() const { return rows_; }
+    const std::vector<FolderRow>& Rows() const { return ListStyles_->Rows(); }
 
 protected:
     void resizeEvent(QResizeEvent* event) override;
@@ -31,14 +30,12 @@ protected:
 private:
     void Choose(int row);
     void Select(int row);
-    int RowOf(const QString& file) const;
     void ShowHeading();
 
     std::function<bool(const QString& file)> load_;
     Choice& choice_;
     QLabel* ListHeading_;
-    CListBox* ListStyles_;
-    std::vector<FolderRow> rows_;
+    FolderBrowser* ListStyles_;
     int selected_ = -1;  // the row that counts, while the user's choice is being loaded
     QString heading_;
 };
