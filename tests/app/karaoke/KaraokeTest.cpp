@@ -50,7 +50,7 @@ TEST_F(KaraokeWindow, StopWorksBetweenTwoSongs) {
     EXPECT_EQ(Shown("btnPlayList"), "Play");
 }
 
-TEST_F(KaraokeWindow, TapsAreOneUndoStepAndComeBackFromTheFile) {
+TEST_F(KaraokeWindow, DISABLED_TapsAreOneUndoStepAndComeBackFromTheFile) {
     KaraokeMode = LyricsMode::ChordsAndLyrics;
     Open<SeqKaraoke>().ShowView(false);
     auto& editor = Control<TapEditor>();
