@@ -52,6 +52,15 @@ public:
         jack_client_close(client_);
     }
 
+    /// Whether a client of this process is still open. Begin must wait for the last one of a server that has ended:
+    /// JACK's library would delete it under its owner's hands.
+    static bool HasClients() {
+        std::ifstream maps("/proc/self/maps");
+        for (std::string line; std::getline(maps, line);)
+            if (line.find("/jack_sem.") != line.npos) return true;
+        return false;
+    }
+
     /// Holds the server up, or lets it go on.
     void Pause(bool pause) { kill(server_, pause ? SIGSTOP : SIGCONT); }
 

@@ -100,20 +100,24 @@ TEST_F(Jack, PortsAndSoundComeBackWithTheServer) {
     static std::string log;
     log.clear();
     StartLog([](int32_t, const char* text) { log += std::string(text) + '\n'; });
+    EXPECT_TRUE(JackSession::HasClients());
     jack.End();
     EXPECT_TRUE(Eventually([] { return MidiPortWatch(), std::ranges::count(log, '\n') == 2; }));
     EXPECT_NE(log.find("The software synthesizer is silent: the JACK server has ended"), log.npos);
     EXPECT_NE(log.find("The JACK server has ended, and its MIDI ports with it"), log.npos);
     EXPECT_GT(MidiPortGetSynthProblem(std::array<char, 8>().data(), 8), 0);
 
+    ASSERT_TRUE(Eventually([] { return !JackSession::HasClients(); }));
     jack.Begin();
     jack.Forget();
     EXPECT_TRUE(Eventually([&] {
+        std::this_thread::sleep_for(std::chrono::milliseconds(50));
         MidiPortWatch();
         jack.ListenToAll();
         MidiPortSendShort(0x91, 60, 100);
         return jack.Count() > 0 && jack.Loudest() > 0.01F;  // the listener gets its channel's volume again
-    }));
+    })) << log
+        << jack.Count();
     EXPECT_TRUE(log.ends_with("The software synthesizer sounds again\n")) << log;
     StartLog(nullptr);
 }
