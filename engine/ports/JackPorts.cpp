@@ -96,6 +96,8 @@ public:
     void Process(jack_nframes_t frames, jack_nframes_t lastStart) noexcept {
         void* const buffer = jack_port_get_buffer(port_, frames);
         jack_midi_clear_buffer(buffer);
+        if (jack_port_connected(port_) == 0)
+            return;  // a new connection takes a cycle or two; nothing is lost meanwhile
         int32_t place = 0;
         MessageQueue::Message message;
         while (jack_midi_max_event_size(buffer) >= message.bytes.size() && queue_.Take(message)) {

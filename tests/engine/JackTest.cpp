@@ -111,7 +111,6 @@ TEST_F(Jack, PortsAndSoundComeBackWithTheServer) {
     jack.Begin();
     jack.Forget();
     EXPECT_TRUE(Eventually([&] {
-        std::this_thread::sleep_for(std::chrono::milliseconds(50));
         MidiPortWatch();
         jack.ListenToAll();
         MidiPortSendShort(0x91, 60, 100);
