@@ -149,8 +149,11 @@ bool OpensDialog(const std::function<void()>& open) {
 
 void ChooseItem(const QString& caption) {
     auto& menu = dynamic_cast<QMenu&>(InFront());
-    for (QAction* item : menu.actions())
-        if (item->text() == caption && item->isEnabled()) return Click(menu, menu.actionGeometry(item).center());
+    for (QAction* item : menu.actions()) {
+        if (item->text() != caption || !item->isEnabled()) continue;
+        menu.setActiveAction(item);  // a menu may ignore the click of a pointer that it has not seen move
+        return QTest::keyClick(&menu, Qt::Key_Return);
+    }
     ADD_FAILURE() << "the menu does not offer " << caption.toStdString();
 }
 
