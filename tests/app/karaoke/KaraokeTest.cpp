@@ -17,7 +17,8 @@ struct KaraokeWindow : ProgramTest {
     KaraokeWindow() : ProgramTest(EditionCode::Lumirel) {
         QDir().mkpath(File("MIDI files"));
         Engine(SmfSetTimesig)(0, 4, 4, 480);
-        AddEvent(0, 0, MidiStatus::NoteOn, 60, 100, 1900);
+        AddEvent(0, 0, MidiStatus::NoteOn, 60, 100);
+        AddEvent(0, 1900, MidiStatus::NoteOff, 60);
         SaveMidiFile(File("MIDI files/a.mid"), 0);
     }
 
@@ -50,7 +51,7 @@ TEST_F(KaraokeWindow, StopWorksBetweenTwoSongs) {
     EXPECT_EQ(Shown("btnPlayList"), "Play");
 }
 
-TEST_F(KaraokeWindow, DISABLED_TapsAreOneUndoStepAndComeBackFromTheFile) {
+TEST_F(KaraokeWindow, TapsAreOneUndoStepAndComeBackFromTheFile) {
     KaraokeMode = LyricsMode::ChordsAndLyrics;
     Open<SeqKaraoke>().ShowView(false);
     auto& editor = Control<TapEditor>();
