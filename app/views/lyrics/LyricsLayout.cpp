@@ -223,6 +223,10 @@ void Scan::SeatChordNearNewText() {
 
 void Scan::SeatChordAtEnd() {
     if (!chord_) return;
+    if (Count() >= 2 && entries_.back().Text.isEmpty() && entries_.back().LineFeed > 0) {
+        Entry& syllable = entries_[Count() - 2];  // tapping puts the line end between it and its chord
+        if (syllable.Ticks == chord_->ticks && syllable.Chord.isEmpty()) return Seat(syllable);
+    }
     if (!entries_.empty() && chord_->ticks - entries_.back().Ticks < layout_.TicksPerQuarter &&
         entries_.back().Chord.isEmpty())
         return Seat(entries_.back());
