@@ -1,0 +1,123 @@
+// The four programs as a musician gets them: the real executables on a screen with a window manager and a JACK server,
+// each from an empty home folder.
+
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <cstdio>
+#include <filesystem>
+#include <functional>
+
+#include "JackSession.h"
+
+namespace {
+
+bool Eventually(const std::function<bool()>& condition) {
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(60);
+    while (!condition()) {
+        if (std::chrono::steady_clock::now() > end) return false;
+        std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    }
+    return true;
+}
+
+std::string TextOf(const std::filesystem::path& file) {
+    std::ifstream stream(file);
+    return {std::istreambuf_iterator<char>(stream), {}};
+}
+
+/// A shell command that runs beside the test, and no longer.
+class Process {
+public:
+    explicit Process(const std::string& command) {
+        const std::string line = "exec " + command;
+        const char* arguments[] = {"sh", "-c", line.c_str(), nullptr};
+        if (posix_spawnp(&id_, "sh", nullptr, nullptr, const_cast<char**>(arguments), environ) != 0) id_ = 0;
+    }
+    ~Process() {
+        if (HasEnded()) return;
+        kill(id_, SIGTERM);
+        if (!Eventually([this] { return HasEnded(); })) kill(id_, SIGKILL);
+    }
+    Process(const Process&) = delete;
+    Process& operator=(const Process&) = delete;
+
+    bool HasEnded() {
+        if (id_ && waitpid(id_, &status_, WNOHANG) == id_) id_ = 0;
+        return !id_;
+    }
+    bool EndsWell() {
+        return Eventually([this] { return HasEnded(); }) && status_ == 0;
+    }
+
+private:
+    pid_t id_ = 0;
+    int status_ = -1;
+};
+
+bool Xdotool(const std::string& commands) {
+    return Process("timeout 50 xdotool " + commands + " > /dev/null").EndsWell();
+}
+
+struct Edition {
+    const char* program;
+    const char* folder;
+    const char* settings;
+    const char* title;
+    const char* playing;  // what makes it play, for xdotool, with the pointer in the corner of the window
+};
+
+void PrintTo(const Edition& edition, std::ostream* out) { *out << edition.program; }
+
+struct Program : testing::TestWithParam<Edition> {
+    Program() {
+        std::string name = std::filesystem::temp_directory_path() / "home-XXXXXX";
+        home = mkdtemp(name.data());
+        for (const char* folder : {"HOME", "XDG_RUNTIME_DIR"}) setenv(folder, home.c_str(), 1);
+        for (const char* other : {"XDG_CONFIG_HOME", "WAYLAND_DISPLAY", "QT_QPA_PLATFORM", "SESSION_MANAGER"})
+            unsetenv(other);
+    }
+    ~Program() override { std::filesystem::remove_all(home); }
+
+    std::filesystem::path home;
+};
+
+}  // namespace
+
+TEST_P(Program, OpensPlaysAndEndsInOrder) {
+    JackSession jack;
+    ASSERT_TRUE(jack.Runs() || !std::getenv("CI")) << "no JACK server can be started";
+    if (!jack.Runs()) GTEST_SKIP() << "no JACK server can be started";
+
+    const Process screen(R"(Xvfb -displayfd 3 -noreset -screen 0 1280x900x24 3> "$HOME/display" 2> /dev/null)");
+    ASSERT_TRUE(Eventually([this] { return TextOf(home / "display").ends_with('\n'); }));
+    setenv("DISPLAY", (':' + std::to_string(std::stoi(TextOf(home / "display")))).c_str(), 1);
+    const Process windowManager(R"(openbox --startup "touch $HOME/managed" 2> /dev/null)");
+    ASSERT_TRUE(Eventually([this] { return exists(home / "managed"); }));
+
+    const Edition& edition = GetParam();
+    Process program(std::string("'" PROGRAMS) + edition.program + "'");
+    const std::string window = std::string("search --sync --onlyvisible --name '") + edition.title + "' ";
+    ASSERT_TRUE(Xdotool(window + "windowactivate --sync sleep 1"));
+    jack.ListenToAll();
+    EXPECT_LT(jack.Loudest(), 0.001);
+    ASSERT_TRUE(Xdotool(window + "mousemove --window %1 0 0"));
+    ASSERT_TRUE(Xdotool(edition.playing));
+    EXPECT_TRUE(Eventually([&] { return jack.Loudest() > 0.01; })) << "nothing is heard";
+
+    const std::filesystem::path folder = home / "Documents" / edition.folder;
+    std::filesystem::remove(folder / edition.settings);
+    ASSERT_TRUE(Xdotool("key ctrl+q"));
+    EXPECT_TRUE(program.EndsWell());
+    EXPECT_TRUE(exists(folder / edition.settings));
+    EXPECT_TRUE(exists(folder / "log.txt"));
+    EXPECT_EQ(TextOf(folder / "log.txt"), "");
+}
+
+INSTANTIATE_TEST_SUITE_P(Editions, Program,
+                         testing::Values(Edition{"dravmoor", "Tavrolo v12.3", "tavrolo.cfg", "^Live", "key a"},
+                                         Edition{"dravmoor-lumirel", "Lumirel v5.3", "lumirel.cfg", "Karaoke", "key p"},
+                                         Edition{
+                                             "dravmoor-corvane", "Corvane v3.1", "crv.cfg", "^Chords and Lyrics",
+                                             "key alt+f sleep 0.3 key Down Return sleep 1 type --args 1 'Home on the "
+                                             "range.sng' key Return sleep 1 mousemove_relative 60 80 click 1"}));
