@@ -258,7 +258,7 @@ bool GlobalStuff::LoadConfiguration(const QString& file) {
         if (!good) return TellNotLoaded("configuration", file, "It is damaged or not a configuration of this program.");
         loaded = true;
         InitialStyleFolder = ListStylesFolder = styleFolder.data();
-        const QString delivered = fDocuments + "MIDI files/";
+        const QString delivered = fDocuments + (ProductCode == EditionCode::Corvane ? "Songs/" : "MIDI files/");
         InitialMidiFolder = isDefault == 1 && QFileInfo(delivered).isDir() ? delivered : midiFolder.data();
         ListFilesFolder = InitialMidiFolder;
         ReadSettings();

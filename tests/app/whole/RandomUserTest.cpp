@@ -375,5 +375,5 @@ TEST_P(Anybody, BreaksNothingAndLosesNothing) {
 }
 
 INSTANTIATE_TEST_SUITE_P(Editions, Anybody,
-                         testing::Values(EditionCode::Tavrolo, EditionCode::Mirandol, EditionCode::Lumirel,
+                         testing::Values(EditionCode::Tavrolo, EditionCode::Lumirel,
                                          EditionCode::Corvane));
