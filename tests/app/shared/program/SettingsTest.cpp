@@ -150,14 +150,14 @@ TEST_F(Settings, BringBackFoldersAndStyle) {
 }
 
 TEST_F(Settings, AreDeliveredWithEachEdition) {
-    QDir(fDocuments).mkdir("MIDI files");
+    for (const char* folder : {"MIDI files", "Songs"}) QDir(fDocuments).mkdir(folder);
     for (int32_t edition = 1; edition <= 4; ++edition) {
         ProductCode = edition;
         Engine(ObjectsInit)(edition);
         ASSERT_TRUE(SaveDefaultConfiguration(File("new.cfg"), "Pop.sty"));
         ASSERT_TRUE(LoadConfiguration(File("new.cfg"))) << edition;
         EXPECT_EQ(Boxes.Take().contains(File("Styles/Pop.sty")), edition == 1);
-        EXPECT_EQ(InitialMidiFolder, File("MIDI files/"));
+        EXPECT_EQ(InitialMidiFolder, File(edition == EditionCode::Corvane ? "Songs/" : "MIDI files/"));
         EXPECT_EQ(KaraokeMode, edition == 4 ? 3 : 0);
     }
     ProductCode = 1;
