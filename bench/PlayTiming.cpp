@@ -8,42 +8,11 @@
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
-#include <cstring>
 
 #include "../tests/engine/JackSession.h"
+#include "Lateness.h"
 #include "interface/ZephSeq.h"
 #include "play/Clock.h"
-
-namespace {
-
-constexpr int32_t sixteenth = 120;    // ticks
-constexpr double milliseconds = 125;  // at 120 quarter notes a minute
-constexpr double placesOfInterest[] = {50, 90, 99, 99.9, 100};
-
-int32_t Listener() {
-    char name[200];
-    for (int32_t i = 0;; ++i) {
-        int32_t destination = i;
-        MidiPortGetNameDest(&destination, name, sizeof name);
-        if (destination < 0 || !std::strcmp(name, "listener:midi")) return destination;
-    }
-}
-
-void Print(const char* name, std::vector<double> lateness) {
-    std::sort(lateness.begin(), lateness.end());
-    std::printf("%-12s", name);
-    for (const double percent : placesOfInterest) {
-        const size_t place = std::min(lateness.size() - 1, size_t(double(lateness.size()) * percent / 100));
-        std::printf("  %5.1f %%: %6.3f", percent, lateness[place]);
-    }
-    const auto within = [&](double limit) {
-        const auto late = std::upper_bound(lateness.begin(), lateness.end(), limit);
-        return 100.0 * double(late - lateness.begin()) / double(lateness.size());
-    };
-    std::printf("  within 1.5 ms: %.2f %%, 4 ms: %.2f %%\n", within(1.5), within(4));
-}
-
-}  // namespace
 
 int main(int count, char** arguments) {
     const double minutes = count > 1 ? std::atof(arguments[1]) : 10;
@@ -57,7 +26,7 @@ int main(int count, char** arguments) {
 
     JackSession listener(96000, 32);  // cycles of a third of a millisecond
     ObjectsInit(1);
-    MidiPortSetChannelDevice(0, Listener());
+    MidiPortSetChannelDevice(0, Listener(MidiPortGetNameDest));
     SmfInit(0);
     const int32_t notes = int32_t(minutes * 60000 / milliseconds);
     for (int32_t i = 0; i < notes; ++i)

@@ -24,6 +24,12 @@ void ShowPage(const QUrl& page) {
 
 void ShowHelpTopic(const QString& topic) { ShowPage(QUrl::fromLocalFile(fStartFolder + "help/" + topic + ".htm")); }
 
+/// The page with the edition's first five minutes.
+QString FirstTopic() {
+    constexpr const char* topics[] = {"index", "loops", "karaoke", "songplayer"};
+    return topics[ProductCode - EditionCode::Tavrolo];
+}
+
 class AboutThisApp : public Dialog {
 public:
     AboutThisApp() : Dialog("About " + ProductName, {515, 221}) {
@@ -47,10 +53,10 @@ const Command about("About", [] {
     WindowOrder::Run(dialog);
 });
 
-const Command manual("HelpManual", [] { ShowHelpTopic("index"); });
+const Command manual("HelpManual", [] { ShowHelpTopic(FirstTopic()); });
 const Command website("HelpWebsite", [] {
     const QString site = WEBSITE;  // a setting of the build
-    if (site.isEmpty()) return ShowHelpTopic("index");
+    if (site.isEmpty()) return ShowHelpTopic(FirstTopic());
     ShowPage(QUrl(site + (site.endsWith('/') ? "" : "/") + ProductNameShort + "/index.htm"));
 });
 
