@@ -11,6 +11,7 @@ Progress::Progress() : Dialog("", {254, 100}) {
     Place(btnCancel, {87, 60, 80, 22});
     connect(&btnCancel, &QPushButton::clicked, this, &Progress::reject);
     btnCancel.installEventFilter(this);
+    open_ = true;
     ShowWaitPointer(true);
     setWindowModality(Qt::ApplicationModal);
     show();
@@ -18,6 +19,7 @@ Progress::Progress() : Dialog("", {254, 100}) {
 }
 
 Progress::~Progress() {
+    open_ = false;
     hide();  // the pointer leaves the button now, not later
     ShowWaitPointer(false);
 }

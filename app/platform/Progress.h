@@ -16,6 +16,10 @@ public:
     Progress();
     ~Progress() override;
 
+    /// The work runs the event loop between its steps. What gives commands without a window in front, such as a timer
+    /// or a socket, hands nothing on meanwhile.
+    static bool IsOpen() { return open_; }
+
     /// Shows how much is done. False when the user has cancelled.
     bool Show(size_t done, size_t total);
 
@@ -25,6 +29,7 @@ public:
     bool eventFilter(QObject* button, QEvent* event) override;
 
 private:
+    inline static bool open_ = false;
     QProgressBar Bar{this};
     PushButton btnCancel{"Cancel", this};
     bool cancelled_ = false;

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "platform/Guarded.h"
+#include "platform/Progress.h"
 #include "shared/engine/Engine.h"
 #include "shared/music/Channels.h"
 #include "shared/program/Log.h"
@@ -55,6 +56,7 @@ void GlobalStuff::StartTickers() {
 void GlobalStuff::StopTickers() { delete timer; }
 
 void GlobalStuff::RunTickers() {
+    if (Progress::IsOpen()) return;
     for (size_t i = 0; i < Tickers().size(); ++i) Tickers()[i]->Run();  // a tick may make or end another
 }
 

@@ -34,7 +34,7 @@ private:
 void StartTickers();
 void StopTickers();
 
-/// What that timer does: a tick of each one that is on.
+/// What that timer does: a tick of each one that is on. None while the progress window is open.
 void RunTickers();
 
 /// Runs the work from the event loop, in the order of the calls.
