@@ -12,9 +12,6 @@
 
 namespace {
 
-constexpr size_t maximumBanks = 1001;
-constexpr size_t maximumPatches = 10001;
-
 struct Definitions {
     std::vector<CBank> banks;
     std::vector<CPatch> patches;

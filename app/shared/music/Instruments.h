@@ -31,9 +31,10 @@ struct NamedVoice {
 namespace GlobalStuff {
 
 // The names of the user's instruments. Entries are marked as deleted, never taken out.
-inline std::vector<CBank> InsBank;      // up to 1001
-inline std::vector<CPatch> InsPatches;  // up to 10001
-inline constexpr int32_t GmBank = 0;    // whose names stand in for those that a bank doesn't have
+inline std::vector<CBank> InsBank;
+inline std::vector<CPatch> InsPatches;
+inline constexpr size_t maximumBanks = 1001, maximumPatches = 10001;
+inline constexpr int32_t GmBank = 0;  // whose names stand in for those that a bank doesn't have
 
 /// Replaces the lists with those of an instrument definition file. When it can't be read or has no usable bank, they
 /// stay as they are; the user is told why.

@@ -32,6 +32,8 @@ std::optional<QImage> PictureLoader::Find(const QString& file) const {
     return picture == pictures_.end() ? QImage() : picture->second;
 }
 
+bool PictureLoader::CanRead(const QString& file) { return !ReadPicture(file, {64, 64}).isNull(); }
+
 void PictureLoader::Load(const QString& file) {
     QSize largest;
     for (const QScreen* screen : QGuiApplication::screens())

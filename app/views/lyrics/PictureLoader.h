@@ -16,6 +16,9 @@ public:
     /// Nothing while the file is being read; a null image when it is no picture.
     std::optional<QImage> Find(const QString& file) const;
 
+    /// Whether a file is a picture. Reads it at once.
+    static bool CanRead(const QString& file);
+
 signals:
     void Loaded();
 

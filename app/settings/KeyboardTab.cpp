@@ -1,0 +1,88 @@
+#include <QApplication>
+#include <QKeyEvent>
+#include <map>
+
+#include "platform/KeyTable.h"
+#include "settings/SettingsTab.h"
+#include "shared/engine/Engine.h"
+#include "shared/music/Keyboard.h"
+#include "shared/program/Program.h"
+
+using namespace GlobalStuff;
+
+namespace {
+
+/// The live keys that stand where a keyboard has its characters.
+struct KeyRow {
+    int32_t first, last;
+    QPoint corner;
+};
+constexpr KeyRow keyRows[] = {{14, 26, {37, 193}}, {29, 41, {86, 220}}, {43, 53, {98, 247}}, {56, 65, {110, 274}}};
+constexpr int keyDistance = 37;
+constexpr int32_t noKey = -1;
+
+/// A click selects a live key, and the next key that is pressed plays it from then on.
+class KeyboardTab final : public SettingsTab {
+public:
+    explicit KeyboardTab(QTabWidget& panel) : SettingsTab(panel, "Keyboard") {
+        AddLabel(this, "National keyboard-layout adjustment (qwerty, azerty and others).", {40, 56, 488, 20});
+        AddLabel(this,
+                 "Click on one of the keys in the keyboard-layout below, then press the key on your keyboard that is "
+                 "on the same location. Restart the application after all changes are made.",
+                 {40, 90, 475, 57})
+            .setWordWrap(true);
+        if (ProductCode != EditionCode::Tavrolo) return;
+        for (const KeyRow& row : keyRows)
+            for (int32_t key = row.first; key <= row.last; ++key)
+                AddKey(key, row.corner + QPoint((key - row.first) * keyDistance, 0));
+    }
+
+    void Fill() override {
+        Select(noKey);
+        for (auto& [key, button] : KeyCaption) button.SetCaption(KeyName(key));
+    }
+
+    /// Sees the press ahead of the controls, which would keep Tab, Space and the arrows for themselves.
+    bool eventFilter(QObject* /*receiver*/, QEvent* event) override {
+        if (event->type() != QEvent::KeyPress) return false;
+        const int code = KeyTable::Code(static_cast<QKeyEvent&>(*event));
+        if (code < 0 || !isActiveWindow()) return false;
+        Guarded("Preferences.KeyDown", [&] {
+            Engine(SetKeyCode)(SelectedKey, code);
+            Fill();
+        });
+        return true;
+    }
+
+protected:
+    void hideEvent(QHideEvent* /*event*/) override { Select(noKey); }
+
+private:
+    void AddKey(int32_t key, QPoint corner) {
+        PushButton& button = KeyCaption.try_emplace(key, QString(), this).first->second;
+        PlaceAs(button, QString("KeyCaption%1").arg(key), {corner, QSize(32, 22)});
+        button.setCheckable(true);
+        On(button, "Preferences.KeyCation.Action", [this, key] { Select(key == SelectedKey ? noKey : key); });
+    }
+
+    void Select(int32_t selected) {
+        SelectedKey = selected;
+        for (auto& [key, button] : KeyCaption) {
+            QFont font = button.font();
+            font.setBold(key == selected);
+            button.setFont(font);
+            button.setChecked(key == selected);
+        }
+        if (selected == noKey)
+            qApp->removeEventFilter(this);
+        else
+            qApp->installEventFilter(this);
+    }
+
+    int32_t SelectedKey = noKey;
+    std::map<int32_t, PushButton> KeyCaption;  // by live key
+};
+
+}  // namespace
+
+SettingsTab* AddKeyboardTab(QTabWidget& panel) { return new KeyboardTab(panel); }
