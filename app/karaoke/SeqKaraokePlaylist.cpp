@@ -54,7 +54,6 @@ void SeqKaraoke::OpenInitialPlaylist() {
     const auto files = QFileInfo(file).isFile() ? ReadPlaylist(file) : std::nullopt;
     if (!files) return;
     PlayList.Add(*files);
-    PlayList.scrollToTop();
     OpenedPlaylist = file;
 }
 
@@ -88,7 +87,7 @@ void SeqKaraoke::ChooseFileRow(int row) {
     const FolderRow chosen = ListFiles.Rows().at(row);
     if (chosen.kind != FolderRow::Kind::File && chosen.kind != FolderRow::Kind::Shown) {
         ListFilesFolder = InitialMidiFolder = chosen.path;
-        ListFiles.ShowFolder(chosen.path);
+        ListFiles.AskAndShowFolder(chosen.path);
     }
     ListfilesPrevIndex = ListFiles.ListIndex();
 }

@@ -3,7 +3,7 @@
 #include <QLabel>
 #include <functional>
 
-#include "live/Choice.h"
+#include "shared/play/Choice.h"
 #include "views/FolderBrowser.h"
 
 /// The live window's way to its styles: one click opens a folder or chooses a style.

@@ -6,6 +6,10 @@
 
 namespace {
 
+using Kind = FolderRow::Kind;
+
+constexpr char step[] = "   ";
+
 /// The folders under which devices are mounted, the system's own first.
 QStringList Devices() {
     QStringList devices{"/"};
@@ -27,8 +31,7 @@ QString WithSeparator(const QString& folder) { return folder.endsWith('/') ? fol
 
 }  // namespace
 
-std::vector<FolderRow> FolderRows(const QString& folder, const QStringList& extensions) {
-    using Kind = FolderRow::Kind;
+std::vector<FolderRow> RowsDownTo(const QString& folder) {
     std::vector<FolderRow> rows;
     const QStringList devices = Devices();
     if (folder.isEmpty()) {
@@ -45,14 +48,19 @@ std::vector<FolderRow> FolderRows(const QString& folder, const QStringList& exte
     rows.push_back({Kind::Devices, "<< Devices", ""});
     QString indent;
     for (const QString& path : way) {
-        indent += "   ";
+        indent += step;
         rows.push_back({Kind::Folder, indent + "<< " + Name(path), WithSeparator(path)});
     }
     rows.back().kind = Kind::Shown;
     rows.back().text += " >>";
-    indent += "   ";
+    return rows;
+}
 
+std::vector<FolderRow> FolderRows(const QString& folder, const QStringList& extensions) {
+    std::vector<FolderRow> rows = RowsDownTo(folder);
+    if (folder.isEmpty()) return rows;
     const auto above = static_cast<std::ptrdiff_t>(rows.size());
+    const QString indent = QString(step).repeated(above);
     const QDir::Filters all = QDir::Dirs | QDir::Files | QDir::NoDotAndDotDot;
     for (const QFileInfo& entry : QDir(folder).entryInfoList(all, QDir::Unsorted)) {
         const QString path = entry.absoluteFilePath();

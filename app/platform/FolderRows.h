@@ -15,3 +15,6 @@ struct FolderRow {
 /// The devices, the way down to the folder, the folder itself, its subfolders, and its files with one of the extensions
 /// (in lower case). The rows of an empty path are the mounted devices.
 std::vector<FolderRow> FolderRows(const QString& folder, const QStringList& extensions);
+
+/// The same without what the folder holds.
+std::vector<FolderRow> RowsDownTo(const QString& folder);

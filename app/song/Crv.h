@@ -6,6 +6,7 @@
 #include "platform/Controls.h"
 #include "platform/NumberField.h"
 #include "shared/engine/Events.h"
+#include "shared/play/Choice.h"
 #include "shared/program/MainWindows.h"
 #include "song/SongFile.h"
 #include "song/sheet/FreeSheet.h"
@@ -25,8 +26,11 @@ public:
     bool SaveSong();
     bool SaveSongFileAs();
     void ExportMidiFile();
-    bool ChooseStyle(const QString& file);
+    void ImportMidiFile();
     bool OfferToSave() override;
+
+    /// While the band still waits for another style, this one follows as soon as it can.
+    bool ChooseStyle(const QString& file);
 
     // Playing
 
@@ -102,6 +106,7 @@ private:
     CCheckBox chkInsertTiming{"Insert Timing", form_};
 
     QString songStyleName;
+    Choice nextStyle_;
     bool bSongIsDirty = false;
     bool bPlayList = false;
     std::function<QString()> nextOnList_;

@@ -11,6 +11,7 @@
 #include "shared/play/Transport.h"
 #include "shared/program/Command.h"
 #include "song/Crv.h"
+#include "song/SongImport.h"
 
 using namespace GlobalStuff;
 
@@ -32,6 +33,8 @@ const Command saveSongAs(
     "FileSaveSongAs", [] { Crv::Window()->SaveSongFileAs(); }, Crv::Number);
 const Command exportMidiFile(
     "FileExportMidiFile", [] { Crv::Window()->ExportMidiFile(); }, Crv::Number);
+const Command importMidiFile(
+    "FileImportMidiFile", [] { Crv::Window()->ImportMidiFile(); }, Crv::Number);
 
 }  // namespace
 
@@ -46,6 +49,7 @@ void Crv::NameSong(const QString& file) {
 }
 
 void Crv::ShowSongFile(const SongFile& song, const QString& file) {
+    nextStyle_.Drop();
     songStyleName = song.style;
     txtTempo.ShowValue(song.tempo);
     txtSong.SetTextNoAction(song.text);
@@ -110,6 +114,20 @@ void Crv::ExportMidiFile() {
     if (CreateSeq()) SaveFileAs(SaveKind::Sheet);
 }
 
+void Crv::ImportMidiFile() {
+    Stop();
+    const QString file = AskFileToOpen("Select a MIDI file", FileTypes::MidiAndKarFiles, InitialMidiFolder);
+    if (file.isEmpty()) return;
+    InitialMidiFolder = FolderPath(file);
+    if (!LoadMidiFile(file, SequenceSlot::SongPlayer)) return;
+    const QString sheet = SheetOfSong(SequenceSlot::SongPlayer);
+    if (!OfferToSave()) return;
+    txtSong.Replace(0, int(txtSong.Text().size()), sheet);
+    txtSong.Select(0, 0);
+    PopType.SetIndexWithoutAction(0);
+    ShowType();
+}
+
 bool Crv::LoadLiveStyle(const QString& style) {
     if (style.isEmpty()) return false;
     const QString file = FindStyle(style);
@@ -120,6 +138,11 @@ bool Crv::LoadLiveStyle(const QString& style) {
 }
 
 bool Crv::ChooseStyle(const QString& file) {
+    if (Engine(LiveStyleWaits)() == 1) {
+        nextStyle_.Make("Crv.btnStyle", true, [this, file] { ChooseStyle(file); });
+        return true;
+    }
+    nextStyle_.Drop();
     if (!LoadLiveStyle(file)) return false;
     songStyleName = file;
     DisplayStyleName();

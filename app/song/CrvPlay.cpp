@@ -170,9 +170,11 @@ void Crv::Follow() {
 void Crv::EndFollowing() {
     CrvPlay.Enabled = bCrvPlaying = false;
     CurrentSeqId = SequenceSlot::Song;
-    txtSong.ClearMarks();
-    if (selection_.length > 0) txtSong.Select(int(selection_.start), int(selection_.length));
-    ShowStopped();
+    Guarded("CCrvPlay.action", [this] { txtSong.ClearMarks(); });
+    Guarded("CCrvPlay.action", [this] {
+        if (selection_.length > 0) txtSong.Select(int(selection_.start), int(selection_.length));
+    });
+    Guarded("CCrvPlay.action", [this] { ShowStopped(); });
     if (!bPlaylistPlaying) bPlayList = false;  // every stop clears it
     if (!bPlayList) return;
     AfterTicks("Crv.GetNextOnList", [] {
@@ -258,7 +260,7 @@ SheetWord Crv::WriteTiming(SheetWord chord, bool first) {
         int32_t beats = 0, denominator = 4, division = 0;
         Engine(SmfGetTimesig)(SequenceSlot::OfStyle(CurrentStyleId), &beats, &denominator, &division);
         Engine(LiveGetBarBeat)(&now.bar, &now.beat);
-        now.beat = (now.beat * 4 + denominator / 2) / denominator;  // a sheet counts quarter notes
+        now.beat = NearestQuarter(now.beat * 4, denominator);
     }
     QString sheet = txtSong.Text();
     const auto length = int(sheet.size());

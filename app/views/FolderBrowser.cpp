@@ -1,13 +1,31 @@
 #include "views/FolderBrowser.h"
 
+#include <QDir>
 #include <algorithm>
 #include <utility>
+
+#include "platform/Messages.h"
 
 FolderBrowser::FolderBrowser(QStringList extensions, QWidget* parent)
     : CListBox(parent), extensions_(std::move(extensions)) {}
 
 void FolderBrowser::ShowFolder(const QString& folder) {
-    rows_ = FolderRows(folder, extensions_);
+    Show(FolderRows(QDir(folder).exists() ? folder : QString(), extensions_));
+}
+
+void FolderBrowser::AskAndShowFolder(const QString& folder) {
+    constexpr qsizetype mostUnasked = 3000;
+    const QDir::Filters all = QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot;
+    const qsizetype entries = folder.isEmpty() ? 0 : QDir(folder).entryList(all, QDir::Unsorted).size();
+    if (entries <= mostUnasked || Ask("This folder contains " + QString::number(entries) +
+                                      " files, do you want to continue? This will take a long time."))
+        ShowFolder(folder);
+    else
+        Show(RowsDownTo(folder));
+}
+
+void FolderBrowser::Show(std::vector<FolderRow> rows) {
+    rows_ = std::move(rows);
     DeleteAllRowsNoAction();
     int shown = -1;
     for (const FolderRow& row : rows_) {

@@ -3,8 +3,8 @@
 #include <QObject>
 #include <cstdint>
 
-#include "live/Choice.h"
 #include "platform/Controls.h"
+#include "shared/play/Choice.h"
 
 /// Plays the keys of the live window: the engine does what a key is for, and this opens the file that a preset names.
 class LiveKeys final : public QObject {

@@ -46,8 +46,9 @@ bool IsChordName(QStringView word) {
     if (slash >= 0 && !IsBass(word.sliced(slash + 1).toString())) return false;
     QString type = (slash < 0 ? word : word.first(slash)).sliced(1).toString().toLower();
     // The order matters: "maj" goes before "m", "(b9)" before "9" and "b".
-    for (const char* part : {"maj",   "dim",  "aug",  "sus4", "1+8", "1+5", "1+2+5", "add", "(#11)", "(#9)", "(b9)",
-                             "(b13)", "(13)", "(11)", "(9)",  "b5",  "9",   "7",     "6",   "m",     "#",    "b"})
+    for (const char* part : {"maj",  "min",  "dim",   "aug",  "sus4", "sus", "1+8", "1+5", "1+2+5", "add", "(#11)",
+                             "(#9)", "(b9)", "(b13)", "(13)", "(11)", "(9)", "b5",  "#5",  "-5",    "13",  "11",
+                             "9",    "7",    "6",     "5",    "2",    "+",   "m",   "#",   "b"})
         RemoveFirst(type, QLatin1String(part));
     return type.isEmpty();
 }

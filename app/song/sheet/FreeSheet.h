@@ -30,6 +30,9 @@ struct BarAndBeat {
     int32_t beat = 0;
 };
 
+/// A sheet counts quarter notes in every time signature. Half of one stays behind, and so within a bar of 6/8.
+constexpr int32_t NearestQuarter(int32_t time, int32_t quarter) { return (time + (quarter - 1) / 2) / quarter; }
+
 /// Writes the marks of a structured sheet before a chord that was struck `now`, the one before it at `previous`. Chords
 /// keep their columns as far as the blanks allow. Gives the chord's new place.
 SheetWord InsertTiming(QString& sheet, SheetWord chord, BarAndBeat previous, BarAndBeat now);

@@ -71,8 +71,7 @@ void Karaoke::LayOut() {
                                 .songFile = OpenedMidiFile});
         offset_ = TextCount() == 0 ? 0 : std::min(line * layout_.TextHeight, layout_.KaraokeText.back().Top);
         currentText_ = currentPicture_ = -1;
-        while (currentTicks_ > 0 && currentText_ + 1 < TextCount() && TextAt(currentText_ + 1).Ticks <= currentTicks_)
-            ++currentText_;
+        if (currentTicks_ > 0) PassTexts(currentTicks_);
         FindPage();
         if (currentText_ >= 0 && !OnScreen(currentText_)) offset_ = TextAt(currentText_).Top;
         PassPictures(currentTicks_);
@@ -134,13 +133,19 @@ void Karaoke::TurnTo(int offset) {
     Refresh();
 }
 
+void Karaoke::PassTexts(int32_t ticks) {
+    while (currentText_ + 1 < TextCount() && TextAt(currentText_ + 1).Ticks <= ticks) ++currentText_;
+}
+
 void Karaoke::LiveDisplay(int32_t ticks) {
     Guarded("Karaoke.LiveDisplay", [&] {
         currentTicks_ = ticks;
-        if (currentText_ + 1 < TextCount() && TextAt(currentText_ + 1).Ticks <= ticks) {
-            ++currentText_;
-            OnScreen(currentText_) ? Recolour(currentText_) : TurnTo(TextAt(currentText_).Top);
-        }
+        const int first = currentText_ + 1;
+        PassTexts(ticks);
+        if (first <= currentText_ && !OnScreen(currentText_))
+            TurnTo(TextAt(currentText_).Top);
+        else
+            for (int index = std::max(first, pageBegin_); index <= currentText_; ++index) Recolour(index);
         if (PassPictures(ticks) && UpdatePicture()) Refresh();
         LiveDisplayEarlyScroll();
     });

@@ -74,6 +74,7 @@ private:
     void FindPage();
     void TurnTo(int offset);
     void LiveDisplayEarlyScroll();
+    void PassTexts(int32_t ticks);
     bool PassPictures(int32_t before);
     bool UpdatePicture();
 

@@ -238,6 +238,7 @@ void Scan::SeatChordAtEnd() {
 void Scan::Seat(Entry& entry) {
     entry.Chord = chord_->name;
     entry.ChordEventId = chord_->id;
+    entry.ChordTicks = chord_->ticks;
     chord_.reset();
 }
 

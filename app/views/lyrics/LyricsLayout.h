@@ -15,7 +15,8 @@ struct CKaraokeText {
     QString Text;   // without its marks
     QString Chord;  // ends in a blank; empty for none
     int32_t Ticks = 0;
-    int32_t Type = 0;                           // MetaType::Text or Lyric
+    int32_t ChordTicks = 0;  // a chord may stand above a syllable that is sung a little apart from it
+    int32_t Type = 0;        // MetaType::Text or Lyric
     int32_t TextEventId = 0, ChordEventId = 0;  // 0 for none
     int32_t LineFeed = 0;                       // line ends behind it
     bool NewVerse = false;                      // a verse begins behind it

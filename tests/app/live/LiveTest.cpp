@@ -463,3 +463,16 @@ TEST_F(LiveWindow, HasADeliveredKeyForTheLyricsInFullSize) {
     Pass(15);
     EXPECT_EQ(Control("Lyrics").size(), Surface().size());
 }
+
+TEST_F(LiveWindow, ShowsAndFollowsTheLyricsOfAKaraokePreset) {
+    for (int bar = 1; bar < 30; ++bar) AddText(0, bar * 1920, MetaType::Lyric, "line\r");
+    ASSERT_TRUE(SaveMidiFile(File("words.kar"), 0));
+    AssignPreset(43, LiveFileType::Karaoke, File("words.kar"));
+    PressKey(A);
+    Pass(40'500);
+    const auto& display = Control<Karaoke>();
+    EXPECT_TRUE(display.isVisible());
+    EXPECT_TRUE(display.OnScreen(19) && !display.OnScreen(0));
+    StopPlayingAndWait();
+    EXPECT_TRUE(display.OnScreen(0));
+}

@@ -1,4 +1,4 @@
-#include "live/Choice.h"
+#include "shared/play/Choice.h"
 
 #include <QScopedValueRollback>
 
@@ -16,6 +16,11 @@ void Choice::Make(const char* place, bool isStyle, std::function<void()> open) {
     isStyle_ = isStyle;
     open_ = std::move(open);
     timer_.start(0);
+}
+
+void Choice::Drop() {
+    timer_.stop();
+    waiting_.Enabled = false;
 }
 
 void Choice::Open() {

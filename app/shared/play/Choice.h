@@ -15,6 +15,9 @@ public:
     /// open: runs from the event loop. place: names it in the log.
     void Make(const char* place, bool isStyle, std::function<void()> open);
 
+    /// Forgets a choice that still waits.
+    void Drop();
+
     bool IsOpening() const { return isOpening_; }
 
 private:
