@@ -68,7 +68,7 @@ enum Code : int32_t {
 }
 
 namespace MidiChannel {
-enum Code : int32_t { Drums = 9 };
+enum Code : int32_t { Drums = 9, Bass = 10 };
 }
 
 constexpr bool IsChannelMessage(int32_t status) { return status >= 128 && status < 240; }
@@ -247,4 +247,30 @@ enum Code : int32_t {
     Count = 79,
     FirstMultiVoice = 100,  // + multi-voice
 };
+}
+
+/// What a channel of the loop generator plays: nothing, a loop by its number, or a note generator by its id.
+namespace LoopChoice {
+enum Code : int32_t { Nothing = -1, FirstGenerator = 100'000, DeletedGenerator = FirstGenerator - 1 };
+}
+
+/// What a note generator plays. Melody, like any unknown type, is silent.
+namespace GeneratorType {
+enum Code : int32_t { Chord = 1, Arpeggio, Bass, Melody };
+}
+
+namespace ArpeggioType {
+enum Code : int32_t { AtRandom = 1, UpAndDown, OnePitch };
+}
+
+/// Whether a channel of the loop generator is offered a loop of the library's channel: drums and bass have their own.
+constexpr bool ChannelTakesLoop(int32_t channel, int32_t loopChannel) {
+    const auto isOwn = [](int32_t one) { return one == MidiChannel::Drums || one == MidiChannel::Bass; };
+    return isOwn(channel) ? loopChannel == channel : !isOwn(loopChannel);
+}
+
+/// The same for a note generator of a type.
+constexpr bool ChannelTakesGenerator(int32_t channel, int32_t type) {
+    return type != GeneratorType::Melody &&
+           ChannelTakesLoop(channel, type == GeneratorType::Bass ? MidiChannel::Bass : 0);
 }

@@ -131,6 +131,13 @@ void MirandolGetPerc(int32_t index, int32_t* found, int32_t* id, int32_t* drumNo
     });
 }
 
+void MirandolAddPerc(int32_t drumNote, int32_t barFrequency, int32_t beatFrequency, int32_t tickFrequency,
+                     int32_t velocity) {
+    Export("MirandolAddPerc", [&](CZephSeq& engine) {
+        engine.mirandol.AddPercussion({0, drumNote, barFrequency, beatFrequency, tickFrequency, velocity});
+    });
+}
+
 void MirandolActivatePercussion(int32_t slot, int32_t id) {
     ForSlot("MirandolActivatePercussion", slot, [&](CMirandolPhone& mirandol) { mirandol.ChoosePercussion(slot, id); });
 }
@@ -170,9 +177,20 @@ void MirandolPlayStop(void) {
 }
 
 void MirandolGetPlayingStatus(int32_t* playing, int32_t* position) {
-    Export("MirandolGetPlayingStatus", [&](const CZephSeq& engine) {
+    Export("MirandolGetPlayingStatus", [&](CZephSeq& engine) {
+        engine.mirandol.FetchTake();
         Put(playing, engine.mirandol.IsPlaying());
         Put(position, engine.mirandol.Position());
+    });
+}
+
+int32_t MirandolKeepTake(int32_t slot) {
+    return Export("MirandolKeepTake", [&](CZephSeq& engine) {
+        auto song = engine.NewSong();
+        if (!CZephSeq::IsSongSlot(slot) || !engine.mirandol.KeepTake(*song)) return 0;
+        song->SetChanged(true);
+        engine.PutSong(slot, std::move(song));
+        return 1;
     });
 }
 

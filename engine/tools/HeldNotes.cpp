@@ -4,13 +4,17 @@ void HeldNotes::Strike(const Note& note) {
     EndIf([&](const Note& held) { return held.channel == note.channel && held.key == note.key; });
     if (count_ == notes_.size()) return;
     notes_[count_++] = note;
-    port_.SendMidiMessage(noteOn | note.channel, note.key, note.velocity);
+    output_.Send(noteOn | note.channel, note.key, note.velocity);
 }
 
 int64_t HeldNotes::NextEnd() const {
     int64_t next = open;
     for (size_t i = 0; i < count_; ++i) next = std::min(next, notes_[i].end);
     return next;
+}
+
+void HeldNotes::AddToTake() {
+    for (size_t i = 0; i < count_; ++i) output_.Add(noteOn | notes_[i].channel, notes_[i].key, notes_[i].velocity);
 }
 
 void HeldNotes::SetChord(const CChord& chord) {

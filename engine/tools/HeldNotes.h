@@ -5,8 +5,8 @@
 #include <cstddef>
 #include <cstdint>
 
-#include "ports/MidiPort.h"
 #include "style/StyleTrack.h"
+#include "tools/LoopOutput.h"
 
 /// The notes that a player has struck and must end. A key is struck once at a time: a new note ends the one before.
 /// Allocates nothing.
@@ -23,7 +23,7 @@ public:
         const CStyleTrack* following = nullptr;  // and how that follows the chord, null not at all
     };
 
-    explicit HeldNotes(CMidiPort& port) : port_(port) {}
+    explicit HeldNotes(LoopOutput& output) : output_(output) {}
 
     void Strike(const Note& note);
     void EndDue(int64_t tick) {
@@ -34,11 +34,14 @@ public:
     /// Notes that follow the chord move to their new keys.
     void SetChord(const CChord& chord);
 
+    /// A take that begins now gets the notes that sound already.
+    void AddToTake();
+
     template <class IsChosen>
     void EndIf(IsChosen isChosen) {
         const auto last = notes_.begin() + ptrdiff_t(count_);
         for (auto note = notes_.begin(); note != last; ++note)
-            if (isChosen(*note)) port_.SendMidiMessage(noteOff | note->channel, note->key, 0);
+            if (isChosen(*note)) output_.Send(noteOff | note->channel, note->key, 0);
         count_ = size_t(std::remove_if(notes_.begin(), last, isChosen) - notes_.begin());
     }
 
@@ -50,7 +53,7 @@ public:
 private:
     static constexpr int32_t noteOff = 128, noteOn = 144;
 
-    CMidiPort& port_;
+    LoopOutput& output_;
     std::array<Note, 256> notes_;
     size_t count_ = 0;
 };

@@ -6,15 +6,18 @@
 #include <vector>
 
 #include "sequence/MidiSequence.h"
+#include "zephnumbers.h"
 
 /// What one channel of the loop library plays from a marker to the next one. Never changes once it is made.
 struct MidiLoop {
-    static constexpr int32_t drumChannel = 9, bassChannel = 10;
+    static constexpr int32_t drumChannel = MidiChannel::Drums, bassChannel = MidiChannel::Bass;
 
     /// Times are 480ths of a quarter note from the loop's start. Kinds are statuses without channel.
     struct Event {
         int32_t tick, length;
         int32_t kind, data1, data2;
+
+        bool operator==(const Event&) const = default;
     };
 
     std::string name;  // of the group to which it belongs

@@ -46,7 +46,7 @@ auto At(const auto& generators, int32_t place) {
 }  // namespace
 
 CMirandolPhone::CMirandolPhone(CMidiPort& port)
-    : port_(port), percussions_(defaultPercussions.begin(), defaultPercussions.end()) {}
+    : output_(port), percussions_(defaultPercussions.begin(), defaultPercussions.end()) {}
 
 CMirandolPhone::~CMirandolPhone() { Halt(); }
 
@@ -88,7 +88,7 @@ void CMirandolPhone::TakeNext(int32_t channel) {
 void CMirandolPhone::SetUp(int32_t channel) {
     Channel& chosen = channels_[size_t(channel)];
     const auto send = [&](int32_t kind, int32_t data1, int32_t data2) {
-        port_.SendMidiMessage(kind | channel, data1, data2);
+        output_.Send(kind | channel, data1, data2);
     };
     if (chosen.now.loop) {
         for (const MidiLoop::Event& event : chosen.now.loop->setUp) send(event.kind, event.data1, event.data2);
@@ -111,10 +111,10 @@ void CMirandolPhone::Clear(int32_t channel) {
 void CMirandolPhone::EndNotes(int32_t channel) {
     notes_.EndIf([=](const HeldNotes::Note& note) { return note.channel == channel; });
     if (!channels_[size_t(channel)].now.loop) return;
-    const ChannelState state = port_.State(channel);
-    if (state.values[64] > 0) port_.SendMidiMessage(MidiStatus::Controller | channel, 64, 0);
+    const ChannelState state = output_.State(channel);
+    if (state.values[64] > 0) output_.Send(MidiStatus::Controller | channel, 64, 0);
     if (const int32_t wheel = state.values[ChannelState::wheel]; wheel >= 0 && wheel != ChannelState::centre)
-        port_.SendMidiMessage(MidiStatus::PitchWheel | channel, 0, 64);
+        output_.Send(MidiStatus::PitchWheel | channel, 0, 64);
 }
 
 // Loops
@@ -133,8 +133,11 @@ void CMirandolPhone::SetLibrary(const CMidiSequence& library) {
             if (same == loops_.end())
                 same = std::ranges::find_if(loops_, [&](const auto& loop) { return loop->IsLike(old); });
             if (same != loops_.end()) {
+                const bool soundsOther = choices == &channel.now && (*same)->setUp != old.setUp;
+                if ((*same)->volume != old.volume && (*same)->volume != channel.volume) channel.volume = -1;
                 choices->loop = *same;
                 choices->number = int32_t(same - loops_.begin());
+                if (soundsOther && playing_) SetUp(i);
             } else if (choices == &channel.now) {
                 Clear(i);
             } else {
@@ -239,6 +242,13 @@ std::optional<CPercussion> CMirandolPhone::Percussion(int32_t index) const {
     return At(percussions_, index);
 }
 
+void CMirandolPhone::AddPercussion(CPercussion percussion) {
+    const std::lock_guard lock(lock_);
+    percussion.id = 0;
+    for (const CPercussion& other : percussions_) percussion.id = std::max(percussion.id, other.id + 1);
+    percussions_.push_back(percussion);
+}
+
 std::optional<CPercussion> CMirandolPhone::SlotPercussion(int32_t slot) const {
     const std::lock_guard lock(lock_);
     return At(percussions_, slots_[size_t(slot)].Wanted());
@@ -267,6 +277,9 @@ void CMirandolPhone::RestorePercussion() {
 
 void CMirandolPhone::SetArrangement(const Arrangement& arrangement, std::string_view chords) {
     const std::lock_guard lock(lock_);
+    if (arrangement.record) output_.Reserve();
+    if (!arrangement.record) output_.End();
+    if (arrangement.record && !arrangement_.record) DropTake();
     arrangement_ = arrangement;
     chords = chords.substr(0, ChordSheet::longest);
     if (chords == sheet_.Text()) return;
@@ -291,11 +304,34 @@ void CMirandolPhone::SetMute(int32_t channel, bool autoInstrument, bool mute) {
 void CMirandolPhone::SetVolume(int32_t channel, int32_t volume, bool keepInGenerator) {
     const std::lock_guard lock(lock_);
     Channel& chosen = channels_[size_t(channel)];
-    port_.SendMidiMessage(MidiStatus::Controller | channel, ControllerNumber::Volume, volume);
+    output_.Send(MidiStatus::Controller | channel, ControllerNumber::Volume, volume);
     chosen.volume = volume;
     const Choices& wanted = chosen.Wanted();
     if (keepInGenerator && !wanted.loop && wanted.instrument >= 0)
         instruments_[size_t(wanted.instrument)].volume = volume;
+}
+
+// The take
+
+void CMirandolPhone::FetchTake() {
+    const std::lock_guard lock(lock_);
+    output_.Fetch(take_);
+}
+
+void CMirandolPhone::DropTake() {
+    output_.Fetch(take_);
+    take_.clear();
+}
+
+bool CMirandolPhone::KeepTake(CMidiSequence& song) {
+    {
+        const std::lock_guard lock(lock_);
+        output_.End();
+        output_.Fetch(take_);
+    }
+    if (take_.empty()) return false;
+    WriteTake(std::exchange(take_, {}), song);
+    return true;
 }
 
 // Configuration

@@ -3,6 +3,7 @@
 #include <array>
 #include <atomic>
 #include <cstdint>
+#include <deque>
 #include <memory>
 #include <optional>
 #include <string>
@@ -18,6 +19,7 @@
 #include "tools/GeneratorSettings.h"
 #include "tools/HeldNotes.h"
 #include "tools/LoopLibrary.h"
+#include "tools/LoopOutput.h"
 #include "tools/NoteGenerator.h"
 
 /// The loop generator: sixteen channels that each play a loop or a note generator, and eight drums struck by chance,
@@ -31,9 +33,9 @@ public:
     explicit CMirandolPhone(CMidiPort& port);
     ~CMirandolPhone();  ///< stops and waits for the end
 
-    // What a channel plays: a loop by its number, a note generator by its id + firstInstrument, or nothing
+    // What a channel plays: a LoopChoice
 
-    static constexpr int32_t nothing = -1, firstInstrument = 100'000;
+    static constexpr int32_t nothing = LoopChoice::Nothing, firstInstrument = LoopChoice::FirstGenerator;
 
     void Choose(int32_t channel, int32_t identifier);
     int32_t Choice(int32_t channel) const;
@@ -58,6 +60,7 @@ public:
 
     void ChoosePercussion(int32_t slot, int32_t id);
     std::optional<CPercussion> Percussion(int32_t index) const;
+    void AddPercussion(CPercussion percussion);  ///< it gets an id of its own
     std::optional<CPercussion> SlotPercussion(int32_t slot) const;
     void SetSlotPercussion(int32_t slot, CPercussion percussion);  ///< it keeps its id
     void SavePercussion(int32_t slot);
@@ -66,8 +69,9 @@ public:
     // Playing
 
     struct Arrangement {
-        bool record = false, autoConductor = false;  // the latter composes the chords
-        int32_t balance = 0;
+        bool record = false;         // a take, from the next bar line on
+        bool autoConductor = false;  // composes the chords, and chooses for the channels that ask for it
+        int32_t balance = 0;         // its chance to choose a loop, in per cent
         int32_t tempo = 120, beatsPerBar = 4, ticksPerBeat = 4;
     };
     void SetArrangement(const Arrangement& arrangement, std::string_view chords);  ///< other chords stop the player
@@ -80,6 +84,13 @@ public:
     void Stop() { stop_ = true; }
     bool IsPlaying() const { return playing_; }
     int32_t Position() const;  ///< in the text of the chords, behind the one that sounds
+
+    // The take
+
+    void FetchTake();  ///< to be called often while it records
+
+    /// Ends the take and moves it into a new song. False when there is none.
+    bool KeepTake(CMidiSequence& song);
 
     // Configuration
 
@@ -122,14 +133,17 @@ private:
     void SetUp(int32_t channel);
     void Clear(int32_t channel);
     void EndNotes(int32_t channel);
+    void DropTake();
     void SeekLoop(Channel& channel, int64_t tick);
 
     void Compose();
+    void ChooseByChance(int32_t channel);
     bool Pass();
     void Finish();
     int64_t NextTick() const;
     void PlayTick();
     void BeginBar();
+    void RecordBar();
     void TakeChords();
     void PlayLoops();
     void PlayGenerators();
@@ -138,8 +152,10 @@ private:
     int64_t LoopDue(const Channel& channel) const;
 
     BeatCount::Meter Meter() const;
+    int32_t Tempo() const;
 
-    CMidiPort& port_;
+    LoopOutput output_;
+    std::deque<LoopOutput::Entry> take_;  // the program's thread only
     mutable ShortLock lock_;
 
     MidiLoops loops_;
@@ -166,5 +182,5 @@ private:
     int32_t repeats_ = 0;  // of the chords
     CChord chord_;
     uint32_t unfit_ = 0;  // channels whose generated notes don't belong to a new chord
-    HeldNotes notes_{port_};
+    HeldNotes notes_{output_};
 };

@@ -27,6 +27,14 @@ const CStyleTrack* Following(const MidiLoop& loop) {
     return loop.channel == MidiLoop::bassChannel ? &bass : &melody;
 }
 
+/// The place of one of the items that fit, each as likely; -1 when none does.
+int32_t DrawPlace(const auto& items, zeph::Random& random, auto fits) {
+    int32_t drawn = -1, fitting = 0;
+    for (size_t place = 0; place < items.size(); ++place)
+        if (fits(items[place]) && zeph::Draw(random, ++fitting) == 0) drawn = int32_t(place);
+    return drawn;
+}
+
 }  // namespace
 
 // Starting and stopping
@@ -35,6 +43,7 @@ void CMirandolPhone::Start() {
     Halt();
     {
         const std::lock_guard lock(lock_);
+        DropTake();
         random_.seed(uint32_t(Clock::Now()));
         if (arrangement_.autoConductor) Compose();
         reader_.Restart();
@@ -46,7 +55,10 @@ void CMirandolPhone::Start() {
         time_ = Clock::Now();
         for (int32_t channel = 0; channel < 16; ++channel) {
             channels_[size_t(channel)].generator = {};
-            SetUp(channel);
+            if (channels_[size_t(channel)].waits)
+                TakeNext(channel);
+            else
+                SetUp(channel);
         }
         stop_ = false;
         playing_ = true;
@@ -73,6 +85,24 @@ int32_t CMirandolPhone::Position() const {
 void CMirandolPhone::Compose() {
     sheet_.Compose(random_);
     arrangement_.tempo = 50 + zeph::Draw(random_, 100);
+    for (int32_t channel = 0; channel < 16; ++channel)
+        if (channels_[size_t(channel)].autoInstrument) ChooseByChance(channel);
+}
+
+/// A channel that is offered only loops, or only note generators, gets one of those.
+void CMirandolPhone::ChooseByChance(int32_t channel) {
+    const int32_t loop =
+        DrawPlace(loops_, random_, [=](const auto& one) { return ChannelTakesLoop(channel, one->channel); });
+    const int32_t instrument = DrawPlace(instruments_, random_, [=](const CInstrument& one) {
+        return one.id >= 0 && ChannelTakesGenerator(channel, one.type);
+    });
+    if (loop < 0 && instrument < 0) return;
+    const bool takesLoop = loop >= 0 && (instrument < 0 || zeph::Draw(random_, 100) < arrangement_.balance);
+    Channel& chosen = channels_[size_t(channel)];
+    // This frees nothing: the list holds every loop that a channel has.
+    chosen.next = takesLoop ? Choices{loops_[size_t(loop)], loop, nothing} : Choices{nullptr, nothing, instrument};
+    chosen.waits = true;
+    chosen.volume = takesLoop ? chosen.next.loop->volume : -1;
 }
 
 void CMirandolPhone::Run() {
@@ -84,12 +114,14 @@ bool CMirandolPhone::Pass() {
     const std::lock_guard lock(lock_);
     if (stop_) return Finish(), false;
     const int64_t now = Clock::Now(), passed = now - std::exchange(time_, now);
-    const int32_t tempo = std::clamp(arrangement_.tempo, 0, 1000);
-    if (passed <= sleptThrough) place_ += double(passed) * tempo * ticksPerBeat / nanosecondsPerMinute;
+    output_.MoveTo(int64_t(place_ + rounding), Tempo());
+    if (passed <= sleptThrough) place_ += double(passed) * Tempo() * ticksPerBeat / nanosecondsPerMinute;
     for (int64_t next = NextTick(); double(next) <= place_ + rounding; next = NextTick()) {
         tick_ = next;
+        output_.MoveTo(tick_, Tempo());
         PlayTick();
     }
+    output_.MoveTo(int64_t(place_ + rounding), Tempo());
     return true;
 }
 
@@ -100,6 +132,7 @@ void CMirandolPhone::Finish() {
     }
     for (Slot& slot : slots_)
         if (slot.waits) TakeNext(slot);
+    output_.End();
     stop_ = false;
     playing_ = false;
 }
@@ -109,6 +142,8 @@ void CMirandolPhone::Finish() {
 BeatCount::Meter CMirandolPhone::Meter() const {
     return {std::clamp(arrangement_.beatsPerBar, 1, 99), std::clamp(arrangement_.ticksPerBeat, 1, 480)};
 }
+
+int32_t CMirandolPhone::Tempo() const { return std::clamp(arrangement_.tempo, 0, 1000); }
 
 int64_t CMirandolPhone::NextTick() const {
     int64_t next = std::min(beats_.Next(Meter()), notes_.NextEnd());
@@ -131,6 +166,10 @@ void CMirandolPhone::PlayTick() {
 }
 
 void CMirandolPhone::BeginBar() {
+    if (reader_.IsAtEnd() && ++repeats_ % 3 == 0 && arrangement_.autoConductor) {
+        Compose();
+        reader_.Restart();
+    }
     for (int32_t i = 0; i < 16; ++i) {
         Channel& channel = channels_[size_t(i)];
         if (channel.waits) TakeNext(i);
@@ -141,11 +180,17 @@ void CMirandolPhone::BeginBar() {
     }
     for (Slot& slot : slots_)
         if (slot.waits) TakeNext(slot);
-    if (reader_.IsAtEnd() && ++repeats_ % 3 == 0 && arrangement_.autoConductor) {
-        Compose();
-        reader_.Restart();
-    }
     reader_.BeginBar();
+    if (arrangement_.record) RecordBar();
+}
+
+void CMirandolPhone::RecordBar() {
+    output_.MoveTo(tick_, Tempo());
+    if (!output_.Records()) {
+        output_.Begin();
+        notes_.AddToTake();
+    }
+    output_.Add(LoopOutput::Entry::bar, Meter().beatsPerBar);
 }
 
 void CMirandolPhone::TakeChords() {
@@ -199,7 +244,7 @@ void CMirandolPhone::PlayLoops() {
             const bool hasKey = event.kind <= MidiStatus::KeyPressure;
             const int32_t key = hasKey && following ? following->Key(event.data1, chord_, 0) : event.data1;
             if (event.kind != MidiStatus::NoteOn) {
-                port_.SendMidiMessage(event.kind | i, key, event.data2);
+                output_.Send(event.kind | i, key, event.data2);
             } else if (!channel.mute) {
                 notes_.Strike({.channel = i,
                                .key = key,

@@ -69,20 +69,20 @@ GeneratedKeys NoteGenerator::Next(const CInstrument& instrument, const CChord& c
     const Range range(instrument);
     const uint32_t pitches = chord.Pitches();
     GeneratedKeys keys;
-    if (instrument.type == CInstrument::Chord) {
+    if (instrument.type == GeneratorType::Chord) {
         const int32_t root = range.Any(chord.root, random);
         for (const int8_t tone : chord.Tones()) {
             int32_t key = root + tone;
             while (tone && key > range.high) key -= 12;
             keys.Add(key);
         }
-    } else if (instrument.type == CInstrument::Bass) {
+    } else if (instrument.type == GeneratorType::Bass) {
         keys.Add(range.Any(chord.bass < 0 ? chord.root : chord.bass, random));
-    } else if (instrument.type == CInstrument::Arpeggio) {
+    } else if (instrument.type == GeneratorType::Arpeggio) {
         int32_t key = -1;
-        if (instrument.subtype == CInstrument::OnePitch) key = range.Any(chord.root, random);
-        if (instrument.subtype == CInstrument::UpAndDown) key = Follow(range, pitches, previous_, down_);
-        if (instrument.subtype == CInstrument::AtRandom)
+        if (instrument.subtype == ArpeggioType::OnePitch) key = range.Any(chord.root, random);
+        if (instrument.subtype == ArpeggioType::UpAndDown) key = Follow(range, pitches, previous_, down_);
+        if (instrument.subtype == ArpeggioType::AtRandom)
             for (int32_t draws = 0; draws < 4 && (key < 0 || key == previous_); ++draws)
                 key = range.Nearest(range.low + zeph::Draw(random, range.high - range.low + 1), pitches);
         keys.Add(previous_ = key);

@@ -5,6 +5,7 @@
 #include <random>
 
 #include "chords/Chord.h"
+#include "zephnumbers.h"
 
 namespace zeph {
 
@@ -20,12 +21,9 @@ bool ChanceResult(int32_t level, Random& random);
 
 /// A note generator: what it plays over a chord, how often, and on which sound. Values may be anything.
 struct CInstrument {
-    enum Type : int32_t { Chord = 1, Arpeggio, Bass };             // any other is silent
-    enum Subtype : int32_t { AtRandom = 1, UpAndDown, OnePitch };  // of arpeggios
-
     int32_t id = -1;  // -1 deleted
     int32_t program = 0, bankMsb = 0, bankLsb = 0;
-    int32_t type = Chord, subtype = AtRandom;
+    int32_t type = GeneratorType::Chord, subtype = ArpeggioType::AtRandom;
     int32_t lowestNote = 0, highestNote = 127;
     int32_t barFrequency = 0, beatFrequency = 0, tickFrequency = 0;  // chance levels
     int32_t volume = 100, velocity = 100;

@@ -28,6 +28,8 @@ void Advance(int32_t milliseconds) {
 
 void CloseWindows() {
     MainWindow::ForEach("ProgramTest.CloseWindows", [](MainWindow& window) { window.CloseForReopening(); });
+    for (QWidget* window : QApplication::topLevelWidgets())
+        if (qobject_cast<MainWindow*>(window)) window->deleteLater();  // also those that closing only hides
     RunEventLoop();
 }
 

@@ -9,6 +9,7 @@
 #include "shared/music/Keyboard.h"
 #include "shared/music/StyleTracks.h"
 #include "shared/music/Texts.h"
+#include "shared/play/Edits.h"
 #include "shared/play/Transport.h"
 #include "shared/program/Karaoke.h"
 #include "shared/program/Log.h"
@@ -32,7 +33,7 @@ std::vector<std::function<void()>> KeepSharedState() {
 
     // SongsAndStyles.h
     keep(CurrentSeqId, CurrentStyleId, OpenedMidiFile, OpenedStyleFile, PrevStyleFile, OpenedSongFile, OpenedPlaylist,
-         OpenedMidiLoops, liveFileType, InitialMidiFolder, InitialStyleFolder, ListFilesFolder, ListStylesFolder,
+         OpenedMidiLoops, bEditLoops, liveFileType, InitialMidiFolder, InitialStyleFolder, ListFilesFolder, ListStylesFolder,
          bStyleMissing, bUseTempoOfStyleInSong, bEditStyleTrack, bActivatedFromStyleEditor, ClipBoardId, FilesCutShort);
 
     // Channels.h

@@ -139,6 +139,10 @@ bool GlobalStuff::LoadMidiFile(const QString& file, int32_t slot) {
 
 bool GlobalStuff::SaveMidiFile(const QString& file, int32_t slot) {
     return Guarded("Global.SaveMidiFile", [&] {
+        if (slot != SequenceSlot::Loops && !OpenedMidiLoops.isEmpty() && QFileInfo(file) == QFileInfo(OpenedMidiLoops)) {
+            TellNotSaved("MIDI file", file, "It holds the MIDI loops. Choose another name for the song.");
+            return false;
+        }
         if (!Save("MIDI file", file, slot, slot, Engine(SmfSavePrepare), Engine(SmfSaveGetBuffer))) return false;
         FilesCutShort.removeAll(file);
         return true;

@@ -19,7 +19,15 @@ bool MayReplace(int32_t slot, const char* what, GlobalStuff::SaveKind kind, bool
 
 bool GlobalStuff::MayReplaceSong(bool cancelButton) {
     EventEditFinish();
+    LoopEditFinish();
     return MayReplace(CurrentSeqId, "Sequence", SaveKind::Song, cancelButton);
+}
+
+bool GlobalStuff::MayCloseLoops() {
+    LoopEditFinish();
+    if (Engine(SmfIsDirty)(SequenceSlot::Loops) != 1) return true;
+    const Answer answer = AskOrCancel("MIDI loops have been changed, do you want to save them?", "MIDI loops changed");
+    return answer == Answer::No || (answer == Answer::Yes && SaveMidiFile(OpenedMidiLoops, SequenceSlot::Loops));
 }
 
 bool GlobalStuff::MayReplaceStyle(bool cancelButton) {

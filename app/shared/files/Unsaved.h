@@ -7,4 +7,7 @@ namespace GlobalStuff {
 bool MayReplaceSong(bool cancelButton = true);
 bool MayReplaceStyle(bool cancelButton = true);
 
+/// The same for the loop library, before a quit.
+bool MayCloseLoops();
+
 }  // namespace GlobalStuff

@@ -106,6 +106,7 @@ void GlobalStuff::SendRow(int32_t row, int32_t channel) {
 }
 
 void GlobalStuff::SequencerSendChannels() {
+    if (MirandolPlay.Enabled) return;
     Guarded("Global.SequencerSendChannels", [] {
         for (int32_t channel = 0; channel < 16; ++channel) SendRow(channel, channel);
     });

@@ -35,7 +35,7 @@ int32_t DefinedSeqId();
 void SequencerSetBar(int32_t bar);
 
 /// Sends every channel what SeqChannel names, and default values for the rest. Sends nothing during a recording, which
-/// would take it down.
+/// would take it down, nor while the loop generator plays on its own instruments.
 void SequencerSendChannels();
 
 /// Both: due before a song plays from a bar.

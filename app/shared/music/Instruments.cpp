@@ -161,3 +161,9 @@ std::vector<NamedVoice> GlobalStuff::MultiVoicesByName(int32_t count) {
     });
     return voices;
 }
+
+QStringList GlobalStuff::NoteNames() {
+    QStringList names;
+    for (int32_t note = 0; note < 128; ++note) names << NoteName(note);
+    return names;
+}

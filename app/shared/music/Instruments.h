@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QString>
+#include <QStringList>
 #include <cstdint>
 #include <vector>
 
@@ -45,6 +45,9 @@ bool SaveIns(const QString& file);
 
 /// "C5" for 60.
 QString NoteName(int32_t note);
+
+/// Those of all notes, for a pop-up.
+QStringList NoteNames();
 
 /// The name of an instrument, empty when there is none. A bank of -1 is any.
 QString InstrumentName(int32_t msb, int32_t lsb, int32_t program);

@@ -10,6 +10,19 @@
 #include "shared/play/Transport.h"
 #include "shared/program/MainWindows.h"
 
+namespace {
+
+void SwitchSong(int32_t slot) {
+    using namespace GlobalStuff;
+    NumberField::EndEdit();
+    StopPlayingAndWait();
+    CurrentSeqId = slot;
+    MainWindow::ForEach("Global.SwitchSong", [](MainWindow& window) { window.GoToStart(); });
+    DisplaySequencerWindow();
+}
+
+}  // namespace
+
 void GlobalStuff::EditSong(const std::function<void()>& work) {
     StopPlayingAndWait();
     const auto show = qScopeGuard([] { DisplaySequencerWindow(); });
@@ -45,6 +58,15 @@ int32_t GlobalStuff::EventEditInit(int32_t part, int32_t track, const QByteArray
     CurrentSeqId = SequenceSlot::StyleTrack;
     bEditStyleTrack = bActivatedFromStyleEditor = true;
     return settings.DestChan;
+}
+
+void GlobalStuff::LoopEditInit() {
+    bEditLoops = true;
+    SwitchSong(SequenceSlot::Loops);
+}
+
+void GlobalStuff::LoopEditFinish() {
+    if (std::exchange(bEditLoops, false)) SwitchSong(SequenceSlot::Song);
 }
 
 void GlobalStuff::EventEditFinish() {

@@ -24,4 +24,12 @@ int32_t EventEditInit(int32_t part, int32_t track, const QByteArray& editorName)
 /// before every save.
 void EventEditFinish();
 
+inline bool bEditLoops = false;  // the editors of songs show the loop library
+
+/// Makes the loop library the current song, for those editors.
+void LoopEditInit();
+
+/// Gives them the song again, if they had the library. Due before another song takes its place.
+void LoopEditFinish();
+
 }  // namespace GlobalStuff

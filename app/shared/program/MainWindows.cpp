@@ -67,6 +67,7 @@ void GlobalStuff::DisplaySequencerWindow(MainWindow* view) {
     const QString file = QFileInfo(FileOfCurrentSong()).fileName();
     MainWindow::ForEach("Global.DisplaySequencerWindow", [&](MainWindow& window) {
         const MainWindowKind& kind = KindOfWindow(window.Id());
+        if (CurrentSeqId == SequenceSlot::Loops) window.ShowLoops();
         if (!kind.isSongView || (view && view != &window)) return;
         window.setWindowTitle(QString(kind.title) + " - " + (file.isEmpty() ? "Untitled" : file));
         window.ShowSong();
@@ -110,8 +111,7 @@ MainWindow::MainWindow(int32_t id) : id_(id) {
     ShowMenus(true);
     if (const auto& stored = kind.stored; stored.left)
         SetStoredPlace({*stored.left, *stored.top, *stored.width, *stored.height});
-    all_.push_back(this);
-    GlobalStuff::WindowsOpen(1);
+    Count();
 }
 
 MainWindow::~MainWindow() {
@@ -178,7 +178,18 @@ void MainWindow::Leave() {
         *stored.top = StoredPlace().top();
     }
     Forget();
-    deleteLater();
+    if (!IsKept()) deleteLater();
+}
+
+bool MainWindow::Reopen() {
+    if (IsKept()) Count();
+    return open_;
+}
+
+void MainWindow::Count() {
+    open_ = true;
+    all_.push_back(this);
+    GlobalStuff::WindowsOpen(1);
 }
 
 void MainWindow::Forget() {

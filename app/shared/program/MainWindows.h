@@ -112,6 +112,9 @@ public:
     /// Closes the window without asking anything: for one that opens again at once.
     void CloseForReopening();
 
+    /// Counts a closed window as open again. False for one that is on its way out.
+    bool Reopen();
+
     /// Back in the same window, everything but SetWindow happens, so that the music plays on.
     void Activate(bool back) override;
     void Deactivate(OrderedWindow* next) override;
@@ -148,6 +151,9 @@ public:
     /// The style has changed, or is another one now.
     virtual void ShowStyle() {}
 
+    /// The editors have changed the loop library.
+    virtual void ShowLoops() {}
+
     /// The user has changed how lyrics are shown.
     virtual void ShowKaraokeSettings() {}
 
@@ -167,6 +173,9 @@ protected:
     /// False keeps the window open for now. A quit does not ask.
     virtual bool AgreesToClose() { return true; }
 
+    /// True: closing only hides the window, and it opens again as it was.
+    virtual bool IsKept() const { return false; }
+
     /// The window closes, and playing has stopped.
     virtual void Closing() {}
 
@@ -178,11 +187,12 @@ private:
     void TakeKeys(bool mayPress);
     bool MayClose();
     void Leave();
+    void Count();
     void Forget();
 
     inline static std::vector<QPointer<MainWindow>> all_;
     int32_t id_;
-    bool open_ = true;
+    bool open_ = false;
     std::array<bool, 128> keysDown_{};
 };
 
@@ -204,7 +214,7 @@ public:
 
     /// The window; made when it isn't open.
     static Self* Window() {
-        if (!IfOpen()) instance_ = new Self;
+        if (!IfOpen() && !(instance_ && instance_->Reopen())) instance_ = new Self;
         return instance_;
     }
 

@@ -147,6 +147,7 @@ private:
     void ChoosePatch(Cell cell);
     void ChooseMultiVoice(Cell cell);
     void ChooseStyle(Cell cell);
+    void ChooseNoteGenerator(Cell cell);
     void ChooseChord(Cell cell);
     void ChooseVariation(Cell cell);
 

@@ -14,6 +14,7 @@
 #include "shared/play/Transport.h"
 #include "views/eventlist/EventList.h"
 #include "views/eventlist/EventType.h"
+#include "views/eventlist/NoteGenerator.h"
 
 using namespace GlobalStuff;
 
@@ -76,7 +77,7 @@ void EventList::EditStart(int row, int column) {
         case PseudoEventStatus::Style:
             return ChooseStyle(cell);
         case PseudoEventStatus::NoteGenerator:
-            return;
+            return ChooseNoteGenerator(cell);
         default:
             edited_ = cell;
             return OpenField(row);
@@ -183,6 +184,11 @@ void EventList::ChooseStyle(Cell cell) {
         Engine(SmfSetEventValue1)(cell.slot, cell.eventId, file.toUtf8());
         Engine(StyleAttach)(style, cell.slot, cell.eventId);
     });
+}
+
+void EventList::ChooseNoteGenerator(Cell cell) {
+    const std::optional<QString> text = PickNoteGenerator(GetEventValue1(cell.slot, cell.eventId), window());
+    if (text) Change(cell, [&] { Engine(SmfSetEventValue1)(cell.slot, cell.eventId, text->toUtf8()); });
 }
 
 void EventList::ChooseChord(Cell cell) {
