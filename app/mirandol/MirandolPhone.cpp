@@ -255,9 +255,8 @@ void MirandolPhone::SetArrangementChannel(const ChannelRow& row, int32_t volume,
 }
 
 void MirandolPhone::Solo(const ChannelRow& alone) {
-    const bool isSolo = std::all_of(channels_.begin(), channels_.end(), [&](const ChannelRow& row) {
-        return row.chkMute.isChecked() == (&row != &alone);
-    });
+    const bool isSolo = std::all_of(channels_.begin(), channels_.end(),
+                                    [&](const ChannelRow& row) { return row.chkMute.isChecked() == (&row != &alone); });
     for (ChannelRow& row : channels_) row.chkMute.setChecked(!isSolo && &row != &alone);
 }
 

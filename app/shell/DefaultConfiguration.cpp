@@ -20,12 +20,12 @@ void AddNoteGenerators() {
         int32_t bar, beat, tick;  // chances, 0 never to 8 always
         int32_t volume, velocity;
     } generators[] = {
-        {0, Chord, AtRandom, 52, 72, 8, 3, 0, 80, 70},         // piano
-        {48, Chord, AtRandom, 55, 79, 8, 0, 0, 70, 60},        // strings
+        {0, Chord, AtRandom, 52, 72, 8, 3, 0, 80, 70},       // piano
+        {48, Chord, AtRandom, 55, 79, 8, 0, 0, 70, 60},      // strings
         {25, Arpeggio, UpAndDown, 48, 76, 8, 8, 8, 80, 70},  // steel guitar
-        {46, Arpeggio, AtRandom, 60, 88, 8, 6, 3, 70, 65},     // harp
-        {32, Bass, AtRandom, 28, 47, 8, 4, 0, 90, 80},          // acoustic bass
-        {33, Bass, AtRandom, 28, 47, 8, 8, 2, 90, 85},          // electric bass
+        {46, Arpeggio, AtRandom, 60, 88, 8, 6, 3, 70, 65},   // harp
+        {32, Bass, AtRandom, 28, 47, 8, 4, 0, 90, 80},       // acoustic bass
+        {33, Bass, AtRandom, 28, 47, 8, 8, 2, 90, 85},       // electric bass
     };
     for (const auto& [program, type, subtype, lowest, highest, bar, beat, tick, volume, velocity] : generators)
         Engine(MirandolAddInstrument)(program, 0, 0, type, subtype, lowest, highest, bar, beat, tick, volume, velocity);

@@ -50,7 +50,8 @@ void LoopOutput::Begin() {
     start_ = tick_;
     Add(MetaType::Tempo, tempo_);
     for (int32_t channel = 0; channel < 16; ++channel)
-        State(channel).Complete({}, [&](int32_t kind, int32_t data1, int32_t data2) { Add(kind | channel, data1, data2); });
+        State(channel).Complete({},
+                                [&](int32_t kind, int32_t data1, int32_t data2) { Add(kind | channel, data1, data2); });
 }
 
 void LoopOutput::Add(int32_t status, int32_t value1, int32_t value2) {

@@ -29,7 +29,7 @@ public:
     /// Where the player is, and its tempo from there on.
     void MoveTo(int64_t tick, int32_t tempo);
 
-    void Begin();  ///< with the sounds that the channels have
+    void Begin();                                                      ///< with the sounds that the channels have
     void Add(int32_t status, int32_t value1 = 0, int32_t value2 = 0);  ///< to the take only
     void End();
     bool Records() const { return records_; }

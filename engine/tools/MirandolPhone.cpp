@@ -87,9 +87,7 @@ void CMirandolPhone::TakeNext(int32_t channel) {
 /// Sends the instrument of what the channel plays.
 void CMirandolPhone::SetUp(int32_t channel) {
     Channel& chosen = channels_[size_t(channel)];
-    const auto send = [&](int32_t kind, int32_t data1, int32_t data2) {
-        output_.Send(kind | channel, data1, data2);
-    };
+    const auto send = [&](int32_t kind, int32_t data1, int32_t data2) { output_.Send(kind | channel, data1, data2); };
     if (chosen.now.loop) {
         for (const MidiLoop::Event& event : chosen.now.loop->setUp) send(event.kind, event.data1, event.data2);
     } else if (chosen.now.instrument >= 0) {

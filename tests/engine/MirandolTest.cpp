@@ -336,3 +336,65 @@ TEST_F(Mirandol, GoesOnAfterTheConfigurationWasRead) {
     EXPECT_EQ(sent.substr(0, 3), "80 ");
     EXPECT_NE(sent.find("89 24 00"), sent.npos);
 }
+
+TEST_F(Mirandol, ATakePlaysAsItWasHeard) {
+    const auto notes = [] {
+        std::multimap<std::string, int64_t> times;  // in milliseconds from the first
+        int64_t first = -1;
+        for (const SentMessage& message : TakeSent()) {
+            if (message.bytes[0] != '8' && message.bytes[0] != '9' && !message.bytes.starts_with("c0 05")) continue;
+            if (first < 0) first = message.time;
+            times.emplace(message.bytes.substr(0, 5), (message.time - first) / 1000);
+        }
+        return times;
+    };
+    MakeLibrary();
+    AddGenerator(2, 1, 8);
+    MirandolActivateMidiLoop(0, 100000);
+    MirandolActivateMidiLoop(1, 1);
+    MirandolActivateMidiLoop(9, 0);
+    TakeSent();
+    MirandolSetArrangement(1, 0, 0, 100, 3, 4, "|C,F|G7|");
+    MirandolPlayStart();
+    Wait(2500);
+    MirandolSetArrangement(1, 0, 0, 150, 5, 4, "|C,F|G7|");
+    Wait(5000);
+    MirandolPlayStop();
+    Wait(2);
+    const auto heard = notes();
+
+    ASSERT_EQ(MirandolKeepTake(0), 1);
+    EXPECT_EQ(MirandolKeepTake(0), 0);
+    const CMidiSequence& song = *zephSeq->songs[0];
+    EXPECT_EQ(song.tempo, 100);
+    EXPECT_EQ(song.BarTicks(0), 3 * 480);
+    EXPECT_EQ(song.BarTicks(3 * 480), 5 * 480);
+    SmfPlay(0, 1, 0, 0, 0, 0, 0);
+    Wait(9000);
+    const auto played = notes();
+    ASSERT_EQ(played.size(), heard.size());
+    for (auto a = heard.begin(), b = played.begin(); a != heard.end(); ++a, ++b) {
+        EXPECT_EQ(a->first, b->first);
+        EXPECT_NEAR(double(a->second), double(b->second), 4) << a->first;
+    }
+}
+
+TEST_F(Mirandol, TheAutoConductorChoosesLoopsAsOftenAsAskedFor) {
+    MakeLibrary();
+    AddGenerator(1, 1, 8);
+    AddGenerator(4, 1, 8);  // offered nowhere
+    for (const int32_t channel : {0, 9, 10}) MirandolSetArrangementChannel(channel, 1, 0, -1, 0);
+    for (const int32_t balance : {0, 30, 100}) {
+        MirandolSetArrangement(0, 1, balance, 120, 4, 4, "");
+        std::map<int32_t, int32_t> chosen;
+        for (int32_t start = 0; start < 200; ++start) {
+            MirandolPlayStart();
+            ++chosen[MirandolGetChannelIdent(0)];
+        }
+        EXPECT_NEAR(chosen[1], 2 * balance, balance % 100 ? 35 : 0);
+        EXPECT_EQ(chosen[1] + chosen[100000], 200);
+        EXPECT_EQ(MirandolGetChannelIdent(9), 0);
+        EXPECT_EQ(MirandolGetChannelIdent(10), 2);
+        EXPECT_EQ(MirandolGetChannelIdent(1), -1);
+    }
+}

@@ -139,7 +139,8 @@ bool GlobalStuff::LoadMidiFile(const QString& file, int32_t slot) {
 
 bool GlobalStuff::SaveMidiFile(const QString& file, int32_t slot) {
     return Guarded("Global.SaveMidiFile", [&] {
-        if (slot != SequenceSlot::Loops && !OpenedMidiLoops.isEmpty() && QFileInfo(file) == QFileInfo(OpenedMidiLoops)) {
+        if (slot != SequenceSlot::Loops && !OpenedMidiLoops.isEmpty() &&
+            QFileInfo(file) == QFileInfo(OpenedMidiLoops)) {
             TellNotSaved("MIDI file", file, "It holds the MIDI loops. Choose another name for the song.");
             return false;
         }

@@ -1,9 +1,12 @@
 #include <QContextMenuEvent>
 #include <QFile>
+#include <QRegularExpression>
 #include <QTest>
 #include <QTextBlock>
 #include <QTextLayout>
 #include <algorithm>
+#include <bitset>
+#include <set>
 
 #include "ProgramTest.h"
 #include "mirandol/Generators.h"
@@ -96,6 +99,54 @@ TEST_F(Loops, FollowsTheAutoConductor) {
     EXPECT_EQ(Playing(), 1);
 }
 
+/// The pitches that go with the last chord of a text, a bit each.
+std::bitset<12> ScaleOfLast(const QString& chords) {
+    static const QRegularExpression last(R"(([A-G])([#b]?)(\w*)[|!]*$)");
+    const QRegularExpressionMatch name = last.match(chords);
+    const auto root =
+        QString("C D EF G A B").indexOf(name.captured(1)) + (name.captured(2) == "#") - (name.captured(2) == "b");
+    const QString type = name.captured(3);
+    const std::vector<int> steps = type.startsWith('m') ? std::vector{0, 2, 3, 5, 7, 8, 9, 10}
+                                   : type == "7"        ? std::vector{0, 2, 4, 5, 7, 9, 10}
+                                                        : std::vector{0, 2, 4, 5, 7, 9, 11};
+    std::bitset<12> scale;
+    for (const int step : steps) scale.set((root + step) % 12);
+    return scale;
+}
+
+TEST_F(Loops, PlaysForTenMinutesOnItsOwn) {
+    for (int row = 0; row < 16; ++row) Click(In("chkAutoInstrument", row));
+    Click("chkRecord");
+    Click("btnPlay");
+    std::set<QString> choices;
+    std::bitset<12> before;
+    int outside = 0, sounding = 0, silence = 0;
+    const auto listen = [&](std::bitset<12> scale) {
+        for (const QByteArray& text : QByteArray::fromStdString(Sent()).split(',')) {
+            const QByteArray message = QByteArray::fromHex(text);
+            const int status = message.isEmpty() ? 0 : uint8_t(message[0]);
+            sounding += IsNoteOn(status) - IsNoteOff(status);
+            if (!IsNoteOn(status)) continue;
+            silence = 0;
+            outside += (status & 15) != MidiChannel::Drums && !scale[message[1] % 12];
+        }
+    };
+    for (int time = 0; time < 600'000; time += 150) {
+        Pass(150);
+        const std::bitset<12> scale = ScaleOfLast(Control<ChordField>().Text().left(Played()));
+        listen(scale | std::exchange(before, scale));
+        ASSERT_LT(++silence, 10);
+        choices.insert(Shown(Instrument(9)) + Shown(Instrument(0)) + Shown(Instrument(1)));
+    }
+    Click("btnPlay");
+    Pass(15);
+    listen(before);
+    EXPECT_EQ(outside, 0);
+    EXPECT_EQ(sounding, 0);
+    EXPECT_GT(choices.size(), 1U);
+    EXPECT_GT(NotesOfSong(), 10'000);
+}
+
 TEST_F(Loops, MarksPlayedChordsWithoutDisturbingWhoTypes) {
     PlayChords("|C|F|G7|");
     auto& field = Control<ChordField>();
@@ -125,7 +176,7 @@ TEST_F(Loops, StopsWhateverIsTyped) {
         for (const char* tempo : {"0", "9999", "-20", "fast", "99999999999999"}) {
             Type("txtChordsSequence", chords);
             Type("txtTempo", tempo);
-            Boxes.Answers = {QMessageBox::No};
+            InitSequence();
             Click("btnPlay");
             Pass(300);
             EXPECT_EQ(Playing(), 1);
@@ -135,7 +186,6 @@ TEST_F(Loops, StopsWhateverIsTyped) {
             const std::string notes = SentNotes();
             EXPECT_EQ(std::count(notes.begin(), notes.end(), '+'), std::count(notes.begin(), notes.end(), '-'));
         }
-    Boxes.Take();
 }
 
 TEST_F(Loops, ARightClickSolos) {
@@ -158,6 +208,7 @@ TEST_F(Loops, EditsAndDeletesANoteGenerator) {
     for (const int row : {0, 1}) Choose(Instrument(row), piano);
     const auto edit = [] { Click(In("btnEdit", 0)); };
     InDialog(edit, [] {
+        RunEventLoop();  // the dialog gets the keyboard
         Type("txtPatch", "4");
         EXPECT_EQ(DefinitionOfChannel(1).program, 4);
         Click("btnCancel");
@@ -260,7 +311,7 @@ TEST_F(Loops, AnEditedLoopIsHeardAtOnceAndOfferedForSaving) {
     EXPECT_EQ(Shown("popIncludeChannels"), "10");
     EXPECT_EQ(Control<EventList>().CursorTicks() / 1920, 3);
     Sent();
-    EditSong([] { AddEvent(CurrentSeqId, 4 * 1920 + 480, MidiStatus::NoteOn + MidiChannel::Drums, 1, 99); });
+    EditSong([] { AddEvent(CurrentSeqId, 4 * 1920 + 480, 0x99, 1, 99); });
     ShowAndSendSong();
     Pass(600);
     const std::string sent = Sent();

@@ -9,6 +9,7 @@
 #include "shared/engine/Events.h"
 #include "shared/files/SongsAndStyles.h"
 #include "shared/files/Unsaved.h"
+#include "shared/music/Texts.h"
 #include "shared/play/Transport.h"
 #include "shared/program/Command.h"
 #include "views/ChannelEditors.h"
@@ -128,6 +129,26 @@ TEST_F(Editors, TypedValuesChangeTheEventAndOneUndoTakesThemBack) {
         EXPECT_EQ(SavedBytes(), before);
         EXPECT_EQ(Rows("Note"), theNote);
     }
+}
+
+TEST_F(Editors, AGeneratorEventIsEditedInItsDialog) {
+    const auto edit = [] { EditCell("Generator", EventList::Value1); };
+    int32_t id = AddText(0, 2, PseudoEventStatus::NoteGenerator, "0,9,4,60");
+    DisplaySequencerWindow();
+    InDialog(edit, [] {
+        EXPECT_EQ(Shown("popInterval") + Shown("popChance") + Shown("popHighestNote"), "Beat80%C7");
+        Choose("popType", "Bass");
+        Choose("popHighestNote1", "All variations");
+        Type("TextField1", "300");
+        Click("btnOK");
+    });
+    InDialog(edit, [] {
+        EXPECT_EQ(Shown("TextField1"), "127");
+        Choose("popType", "UpDown");
+        Click("btnCancel");
+    });
+    EXPECT_EQ(GetEventValue1(0, id), "2,1,4,60,84,127,3");
+    EXPECT_TRUE(Rows("Generator").contains("2,1,4,60,84,127,3"));
 }
 
 TEST_F(Editors, AFieldThatIsOnlyLookedAtChangesNothing) {

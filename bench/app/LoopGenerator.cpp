@@ -1,0 +1,55 @@
+// What the loop generator's window costs while all channels play and a take is recorded.
+
+#include <benchmark/benchmark.h>
+
+#include <QCheckBox>
+#include <algorithm>
+#include <chrono>
+#include <thread>
+
+#include "mirandol/MirandolPhone.h"
+#include "shared/engine/Engine.h"
+#include "shared/files/SongsAndStyles.h"
+#include "shared/play/Transport.h"
+#include "shell/App.h"
+
+using namespace GlobalStuff;
+
+namespace {
+
+/// Ticks come at their usual distance, of which only their own time counts. The longest moves the bold part.
+void Tick(benchmark::State& state) {
+    double longest = 0;
+    for (auto run : state) {
+        const auto start = std::chrono::steady_clock::now();
+        MirandolPlay.Run();
+        const double seconds = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+        state.SetIterationTime(seconds);
+        longest = std::max(longest, seconds);
+        std::this_thread::sleep_for(std::chrono::milliseconds(15));
+    }
+    state.counters["longest ms"] = longest * 1000;
+}
+BENCHMARK(Tick)->UseManualTime()->Iterations(1000)->Unit(benchmark::kMillisecond);
+
+/// After each edit of a loop, and when the window comes to the front.
+void FillPopUps(benchmark::State& state) {
+    for (auto run : state) MirandolPhone::Window()->ShowLoops();
+}
+BENCHMARK(FillPopUps)->Unit(benchmark::kMillisecond);
+
+}  // namespace
+
+int main(int argumentCount, char** arguments) {
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    const App app(argumentCount, arguments);
+    Engine(ObjectsInit)(EditionCode::Mirandol);
+    LoadMidiFile(App::applicationDirPath() + "/resources/Files/midiloops.mid", SequenceSlot::Loops);
+    MirandolPhone::Open();
+    for (auto* box : MirandolPhone::Window()->findChildren<QCheckBox*>())
+        if (!box->objectName().startsWith("chkMute")) box->setChecked(true);
+    MirandolPhone::Window()->findChild<PushButton*>("btnPlay")->click();
+    benchmark::Initialize(&argumentCount, arguments);
+    benchmark::RunSpecifiedBenchmarks();
+    Engine(ObjectsClose)();
+}
