@@ -6,11 +6,13 @@
 
 #include "platform/Forms.h"
 #include "shared/engine/Engine.h"
+#include "shared/engine/Events.h"
 #include "shared/files/SongsAndStyles.h"
 #include "shared/music/Instruments.h"
 #include "shared/music/Texts.h"
 #include "shared/program/MainWindows.h"
 #include "style/editor/StyleNames.h"
+#include "views/strips/StripEdits.h"
 
 using namespace GlobalStuff;
 
@@ -26,6 +28,26 @@ QStringList ChannelNames() {
 
 /// -1 for a channel that keyboards don't play.
 int RowOfChannel(int32_t channel) { return std::max(channel - firstStyleChannel, -1); }
+
+/// Where a track sounds that has no channel in the control area: as in the variation, else on an upper channel, though
+/// not on that of the drums.
+int32_t ChannelOfTrack(int32_t track) {
+    if (const int32_t channel = SettingsOfRow(track).DestChan; channel >= 0) return channel;
+    if (track >= firstStyleChannel) return track;
+    return track + firstStyleChannel == MidiChannel::Drums ? 15 : track + firstStyleChannel;
+}
+
+void SendEvent(int32_t slot, int32_t eventId, int32_t channel) {
+    const auto values = ValuesOf(slot, eventId, "EventList.EditFinish");
+    const int32_t kind = values ? KindOfStatus(Engine(SmfGetEventStatus)(slot, eventId)) : 0;
+    if (kind == MidiStatus::Program) {
+        PatchNumbers patch;
+        Engine(SmfGetPatchMsbLsb)(slot, eventId, &patch.program, &patch.msb, &patch.lsb);
+        SendPatch(channel, patch);
+    } else if (IsChannelMessage(kind)) {
+        Engine(MidiPortSendShort)(kind + channel, values->value1, values->value2);
+    }
+}
 
 }  // namespace
 
@@ -250,4 +272,16 @@ void TrackPanel::InListedPart(const std::function<void()>& work) {
     Engine(StyleSetPart)(controlArea);
     const auto back = qScopeGuard([] { Engine(StyleSetPart)(EditedPart.PartNr); });
     work();
+}
+
+/// The setting is heard at once.
+void TrackPanel::EditEnded(int32_t eventId, bool changed) {
+    CTrack initial;
+    initial.GetTrack(CurrentStyleId, controlArea, EditedPart.TrackNr);
+    if (initial.DestChan < 0) {  // its settings would go nowhere
+        initial.DestChan = ChannelOfTrack(EditedPart.TrackNr);
+        if (changed) initial.SetTrack();
+        ShowSettings();
+    }
+    SendEvent(SequenceSlot::OfStyle(CurrentStyleId), eventId, initial.DestChan);
 }

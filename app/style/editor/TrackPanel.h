@@ -51,6 +51,7 @@ private:
     ListedEvents EventsToList() const override;
     void ChangeEvents(const std::function<void()>& work) override;
     void InListedPart(const std::function<void()>& work) override;
+    void EditEnded(int32_t eventId, bool changed) override;
 
     QWidget parameters_, controlEvents_, mutes_;
 

@@ -32,8 +32,8 @@ public:
     /// Surrounds all that the list reads and writes: a style's times count from the part that is current in the engine.
     virtual void InListedPart(const std::function<void()>& work) { work(); }
 
-    /// The user has left the edit field of an event, changed or not.
-    virtual void EditEnded(int32_t /*eventId*/) {}
+    /// The user has left the edit field of an event, or has picked a sound for it.
+    virtual void EditEnded(int32_t /*eventId*/, bool /*changed*/) {}
 
 protected:
     ~EventListHost() = default;

@@ -133,7 +133,7 @@ void EventList::EditFinish(bool changed) {
         }
     };
     if (changed) Change(cell, write);
-    host_.EditEnded(cell.eventId);
+    host_.EditEnded(cell.eventId, changed);
 }
 
 void EventList::EventValueScroll(int delta) {
@@ -164,7 +164,7 @@ void EventList::ChoosePatch(Cell cell) {
     const std::optional<PatchNumbers> patch = PickPatch(present, window());
     if (!patch) return;
     Change(cell, [&] { Engine(SmfSetPatchMsbLsb)(cell.slot, cell.eventId, patch->program, patch->msb, patch->lsb); });
-    host_.EditEnded(cell.eventId);
+    host_.EditEnded(cell.eventId, true);
 }
 
 void EventList::ChooseMultiVoice(Cell cell) {

@@ -1,3 +1,4 @@
+#include <QAbstractItemView>
 #include <QTabWidget>
 #include <QTest>
 #include <QWheelEvent>
@@ -101,6 +102,44 @@ TEST_F(StyleEditing, AnEditReachesOnlyItsTrackAndIsOneUndoStep) {
             ExpectOneUndoRestores();
         }
     }
+}
+
+TEST_F(StyleEditing, AnEditInTheControlAreaIsHeardOnTheTracksChannel) {
+    SetSimple(false);
+    ShowTab(1);
+    auto& list = Control<EventList>();
+    const auto edit = [&](const char* type, int column) {
+        int row = 1;
+        while (row < list.EventCount() && list.CellText(row, EventList::Type) != type) ++row;
+        list.SetCursor(row);
+        Sent();
+        Click(list, list.CellPlace(row, column).center());
+    };
+    ChooseRow(bass);
+    edit("Controller", EventList::Value2);
+    Type("txtEdit", "72");
+    EXPECT_EQ(Sent(), "ba 07 48");
+    EXPECT_FALSE(Engine(SmfIsDirty)(Slot()));
+
+    edit("Controller", EventList::Value2);
+    Type("txtEdit", "100");
+    EXPECT_EQ(Sent(), "ba 07 64");
+    ExpectOneUndoRestores();
+
+    InDialog([&] { edit("Patch", EventList::Value1); },
+             [] {
+                 auto& patches = Control<QAbstractItemView>("lstPatches");
+                 Click(*patches.viewport(), patches.visualRect(patches.model()->index(3, 0)).center());
+             });
+    EXPECT_EQ(Sent(), "ba 00 00, ba 20 00, ca 03");
+    ExpectOneUndoRestores();
+
+    ChooseRow(1);  // not in use
+    QTest::keyClick(StyleEditor::Window()->centralWidget(), Qt::Key_Insert);
+    edit("Controller", EventList::Value2);
+    Type("txtEdit", "16");
+    EXPECT_EQ(Sent(), "bf 07 10");
+    EXPECT_EQ(Shown("popDestChanControlArea"), "16");
 }
 
 TEST_F(StyleEditing, AlternateTracksShareTheirKnobsAndKeepTheirEvents) {
