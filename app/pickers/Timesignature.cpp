@@ -31,8 +31,8 @@ struct Timesignature final : Dialog {
     NumberField txtNominator{this};
     NumberField txtDenominator{this};
     NumberField txtDivision{this};
-    PushButton btnCancel{"Cancel", this};
     PushButton btnOK{"OK", this};
+    PushButton btnCancel{"Cancel", this};
 };
 
 }  // namespace

@@ -48,6 +48,17 @@ QGroupBox& AddGroup(QWidget* parent, const QString& title, QRect place) {
     return group;
 }
 
+/// setTabOrder would pass over controls that take no focus yet.
+void TabLast(std::initializer_list<QWidget*> controls) {
+    for (QWidget* control : controls) {
+        QWidget* const parent = control->parentWidget();
+        const QRect place = control->geometry();
+        control->setParent(nullptr);
+        control->setParent(parent);
+        control->setGeometry(place);
+    }
+}
+
 void SetGround(QWidget& form, const QColor& colour) {
     QPalette palette = form.palette();
     palette.setColor(QPalette::Window, colour);

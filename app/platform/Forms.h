@@ -31,6 +31,10 @@ QLabel& AddLabel(QWidget* parent, const QString& caption, QRect place, Qt::Align
 /// A frame with a title around controls. It belongs to its parent, and lies behind them.
 QGroupBox& AddGroup(QWidget* parent, const QString& title, QRect place);
 
+/// Moves controls to the end of the Tab key's order, behind those that were made after them. For a form that isn't
+/// shown yet.
+void TabLast(std::initializer_list<QWidget*> controls);
+
 /// Gives a form, or a part of it, a background colour of its own.
 void SetGround(QWidget& form, const QColor& colour);
 

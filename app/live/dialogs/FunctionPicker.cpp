@@ -50,8 +50,8 @@ private:
     }
 
     CListBox FunctionList{this};
-    PushButton btnCancel{"Cancel", this};
     PushButton btnOK{"OK", this};
+    PushButton btnCancel{"Cancel", this};
     QLabel FunctionDescription{this};
 };
 

@@ -35,10 +35,10 @@ public:
 
 private:
     NumberField Label{this};
+    CTextField Description1{this};
     CCheckBox chkAutoReturn{"Auto Return", this};
     PushButton btnOK{"OK", this};
     PushButton btnCancel{"Cancel", this};
-    CTextField Description1{this};
 };
 
 }  // namespace

@@ -41,7 +41,7 @@ bool MidiTextOK(CTextField& field) {
 class MidiMessage final : public KeyDialog {
 public:
     MidiMessage(KeyAction& key, Live& live) : KeyDialog("MIDI messages", {475, 445}, key, live) {
-        AddLabel(this, "Label:", {54, 15, 45, 20});
+        AddLabel(this, "Label:", {20, 15, 79, 20});
         AddLabel(this, "Description:", {20, 47, 79, 20});
         AddLabel(this, "MIDI data sent with key/mouse down or non-key/mouse trigger:", {20, 113, 435, 20});
         AddLabel(this, "MIDI data sent with key/mouse up:", {20, 257, 435, 17});
@@ -71,9 +71,9 @@ public:
 
 private:
     NumberField Label{this};
+    CTextField Description1{this};
     CTextField MidiDataDown{this};
     CTextField MidiDataUp{this};
-    CTextField Description1{this};
     PushButton btnOK{"OK", this};
     PushButton btnCancel{"Cancel", this};
 };

@@ -30,8 +30,17 @@ constexpr int32_t largest = leftAlone / 2 - 1;  // so that the two can be told a
 
 enum class Values { Numbers, Voices, Notes, SplitNotes };
 
+/// The settings stand in three columns: where their boxes and values begin, and how wide a list is.
+constexpr struct { int box, value, listWidth; } columns[] = {{20, 103, 145}, {260, 428, 0}, {536, 675, 104}};
+
 struct Spot {
-    int x, y, width;
+    int column, row;
+
+    QRect Box() const { return {columns[column].box, Top(), columns[column].value - columns[column].box, 22}; }
+    QRect List() const { return {columns[column].value, Top(), columns[column].listWidth, 22}; }
+    QRect Number() const { return {columns[column].value, Top(), 44, 22}; }
+    QRect Mute() const { return {Number().right() + 8, Top(), 53, 22}; }
+    int Top() const { return 101 + 33 * row; }
 };
 
 /// A setting that a preset may bring: its box, its value, and the mute that some volumes have.
@@ -39,60 +48,26 @@ struct Setting {
     int32_t CPreset::*value;
     const char* name;  // of its controls, behind "chk", "txt" or "Pop"
     const char* caption;
-    Spot box, place;
+    Spot spot;
     Values values = Values::Numbers;
     int32_t CPreset::*mute = nullptr;
-    Spot muteBox = {};
 };
 
 const Setting settings[] = {
-    {&CPreset::Voice1, "Voice1", "Voice 1:", {20, 138, 76}, {103, 138, 121}, Values::Voices},
-    {&CPreset::Voice2, "Voice2", "Voice 2:", {20, 170, 78}, {103, 170, 121}, Values::Voices},
-    {&CPreset::Voice3, "Voice3", "Voice 3:", {20, 205, 76}, {103, 205, 121}, Values::Voices},
-    {&CPreset::Voice4, "Voice4", "Voice 4:", {20, 237, 76}, {103, 237, 121}, Values::Voices},
-    {&CPreset::Tempo, "Tempo", "Tempo:", {317, 102, 107}, {434, 101, 53}},
-    {&CPreset::Transposition, "Transposition", "Transposition:", {317, 134, 111}, {434, 133, 53}},
-    {&CPreset::RightVolume, "RightVolume", "Right hand volume:", {266, 170, 152}, {460, 170, 53}},
-    {&CPreset::LeftVolume,
-     "LeftVolume",
-     "Left hand volume:",
-     {266, 202, 137},
-     {460, 201, 53},
-     {},
-     &CPreset::LeftMute,
-     {402, 202, 58}},
-    {&CPreset::AccompVolume, "AccompVolume", "Accompaniment volume:", {266, 234, 182}, {460, 232, 53}},
-    {&CPreset::HighestChordKey,
-     "HighestChordKey",
-     "Highest chord key:",
-     {527, 101, 140},
-     {675, 101, 104},
-     Values::Notes},
-    {&CPreset::KeyboardSplit, "KeyboardSplit", "Keyboard split:", {527, 133, 140}, {675, 133, 104}, Values::SplitNotes},
-    {&CPreset::DrumsVolume,
-     "DrumsVolume",
-     "Drums volume:",
-     {525, 234, 129},
-     {657, 234, 53},
-     {},
-     &CPreset::DrumsMute,
-     {722, 235, 70}},
-    {&CPreset::BassVolume,
-     "BassVolume",
-     "Bass volume:",
-     {525, 268, 107},
-     {657, 267, 53},
-     {},
-     &CPreset::BassMute,
-     {722, 268, 70}},
-    {&CPreset::OtherVolume,
-     "OtherVolume",
-     "Other volume:",
-     {525, 299, 129},
-     {657, 298, 53},
-     {},
-     &CPreset::OtherMute,
-     {722, 299, 70}},
+    {&CPreset::Voice1, "Voice1", "Voice 1:", {0, 1}, Values::Voices},
+    {&CPreset::Voice2, "Voice2", "Voice 2:", {0, 2}, Values::Voices},
+    {&CPreset::Voice3, "Voice3", "Voice 3:", {0, 3}, Values::Voices},
+    {&CPreset::Voice4, "Voice4", "Voice 4:", {0, 4}, Values::Voices},
+    {&CPreset::Tempo, "Tempo", "Tempo:", {1, 0}},
+    {&CPreset::Transposition, "Transposition", "Transposition:", {1, 1}},
+    {&CPreset::RightVolume, "RightVolume", "Right hand volume:", {1, 2}},
+    {&CPreset::LeftVolume, "LeftVolume", "Left hand volume:", {1, 3}, {}, &CPreset::LeftMute},
+    {&CPreset::AccompVolume, "AccompVolume", "Accompaniment volume:", {1, 4}},
+    {&CPreset::HighestChordKey, "HighestChordKey", "Highest chord key:", {2, 0}, Values::Notes},
+    {&CPreset::KeyboardSplit, "KeyboardSplit", "Keyboard split:", {2, 1}, Values::SplitNotes},
+    {&CPreset::DrumsVolume, "DrumsVolume", "Drums volume:", {2, 4}, {}, &CPreset::DrumsMute},
+    {&CPreset::BassVolume, "BassVolume", "Bass volume:", {2, 5}, {}, &CPreset::BassMute},
+    {&CPreset::OtherVolume, "OtherVolume", "Other volume:", {2, 6}, {}, &CPreset::OtherMute},
 };
 
 constexpr char chordKeyHelp[] =
@@ -165,18 +140,14 @@ public:
         const std::vector<NamedVoice> voices = MultiVoicesByName(60);
         for (const Setting& setting : settings) AddSetting(setting, voices);
 
-        Place(lblLyrics, {20, 277, 223, 20});
+        Place(lblLyrics, {20, 274, 223, 20});
         Lyrics.setFont(TextFont("Courier New", 13));
         Place(Lyrics, {20, 296, 486, 102});
         Place(btnOK, {544, 368, 80, 20});
         On(btnOK, "PresetDefinition.btnOK.Action", [this] { StorePresetKey(); });
         Place(btnCancel, {674, 368, 80, 20});
         On(btnCancel, "PresetDefinition.btnCancel.Action", [this] { reject(); });
-
-        // The settings' controls were made last, but Tab reaches them before these.
-        setTabOrder(rows_.back().mute, &Lyrics);
-        setTabOrder(&Lyrics, &btnOK);
-        setTabOrder(&btnOK, &btnCancel);
+        TabLast({&Lyrics, &btnOK, &btnCancel});
 
         Guarded("PresetDefinition.Open", [&] {
             if (key.type1 == KeyActionType::Preset) {
@@ -199,8 +170,9 @@ private:
     };
 
     void AddVariation() {
-        Place(chkPart, {20, 97, 94, 20}, BoxHelp("Variation:"));
-        Place(PopPart, {119, 97, 105, 20});
+        const Spot first{0, 0};
+        Place(chkPart, first.Box(), BoxHelp("Variation:"));
+        Place(PopPart, first.List());
         for (const char* part : {"Main A", "Main B", "Main C", "Main D", "Fill In AA", "Fill In BB", "Fill In CC",
                                  "Fill In DD", "Intro A", "Intro B", "Intro C", "Ending A", "Ending B", "Ending C",
                                  "Fill In AB", "Fill In BA", "Break AA", "Break BB"})
@@ -211,23 +183,20 @@ private:
     void AddSetting(const Setting& setting, const std::vector<NamedVoice>& voices) {
         Row row{setting, new CCheckBox(setting.caption, this)};
         const QString name = setting.name;
-        PlaceAs(*row.box, "chk" + name, {setting.box.x, setting.box.y, setting.box.width, 20},
-                BoxHelp(setting.caption));
-        const auto& [x, y, width] = setting.place;
+        PlaceAs(*row.box, "chk" + name, setting.spot.Box(), BoxHelp(setting.caption));
         if (setting.values == Values::Numbers) {
             row.number = new NumberField(this);
-            PlaceAs(*row.number, "txt" + name, {x, y, width, 22});
+            PlaceAs(*row.number, "txt" + name, setting.spot.Number());
             EnableBy(*row.box, row.number);
         } else {
             row.list = new PopUpMenuZeph(this);
-            PlaceAs(*row.list, "Pop" + name, {x, y, width, 20});
+            PlaceAs(*row.list, "Pop" + name, setting.spot.List());
             EnableBy(*row.box, row.list);
             Fill(*row.list, setting.values, voices);
         }
         if (setting.mute) {
             row.mute = new CCheckBox("Mute", this);
-            PlaceAs(*row.mute, "chk" + name + "Mute",
-                    {setting.muteBox.x, setting.muteBox.y, setting.muteBox.width, 20});
+            PlaceAs(*row.mute, "chk" + name + "Mute", setting.spot.Mute());
             EnableBy(*row.box, row.mute);
         }
         rows_.push_back(row);

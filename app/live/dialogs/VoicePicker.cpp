@@ -31,8 +31,8 @@ public:
 
 private:
     CListBox VoiceList{this};
-    PushButton btnCancel{"Cancel", this};
     PushButton btnOK{"OK", this};
+    PushButton btnCancel{"Cancel", this};
 };
 
 }  // namespace

@@ -24,6 +24,7 @@ SeqArranger::SeqArranger() : MainWindow(Number) {
     Place(btnPlay, {21, 4, 53, 21}, "Start playing the MIDI file or stop when it is already playing");
     AddLabel(form_, "from:", {86, 6, 38, 20});
     Place(txtFrom, {123, 5, 36, 22}, "Specify at which measure to start playing.");
+    AddLabel(form_, "thru:", {171, 6, 32, 20});
     Place(txtThru, {205, 5, 36, 22}, "Specify at which measure to stop playing. Empty plays thru end.");
     Place(chkLoop, {257, 6, 55, 20}, "Check for continuous play of selected range.");
     Place(btnGenerate, {358, 4, 77, 21}, "Create accompaniment and/or harmony");

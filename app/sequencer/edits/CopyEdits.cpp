@@ -91,6 +91,7 @@ struct seqCopy final : CopyDialog {
             if (box.kind != EditKindMask::Controllers) continue;
             control.resize(100, control.height());
             Place(popControllerType, {402, control.y() - 1, 64, 22});
+            TabLast({&popControllerType});
         }
         PlaceButtons(280);
     }

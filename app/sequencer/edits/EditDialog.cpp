@@ -23,10 +23,7 @@ void EditDialog::PlaceButtons(int within) {
     const int middle = (within ? within : width()) / 2, top = height() - 40;
     Place(btnOK, {middle - 90, top, 80, 22});
     Place(btnCancel, {middle + 10, top, 80, 22});
-    for (PushButton* button : {&btnOK, &btnCancel}) {  // last for the Tab key, although they were made first
-        button->setParent(nullptr);
-        button->setParent(this);
-    }
+    TabLast({&btnOK, &btnCancel});
 }
 
 int32_t WholeNumber(NumberField& field) { return field.Corrected(std::numeric_limits<int32_t>::min()); }

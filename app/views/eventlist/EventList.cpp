@@ -55,6 +55,13 @@ void DrawSunkenCell(QPainter& painter, const QRect& cell, const QColor& ground) 
     painter.fillRect(cell.right(), cell.y(), 1, cell.height(), light);
 }
 
+/// The font, condensed as far as a text needs it and stays readable.
+QFont Fitted(QFont font, const QString& text, int width) {
+    for (int stretch = 90; stretch >= 70 && QFontMetrics(font).horizontalAdvance(text) > width; stretch -= 10)
+        font.setStretch(stretch);
+    return font;
+}
+
 QWidget* FormOf(const QWidget& control) {
     const auto* window = qobject_cast<QMainWindow*>(control.window());
     return window ? window->centralWidget() : control.window();
@@ -166,7 +173,7 @@ void EventList::DrawRow(QPainter& painter, int number) const {
         DrawSunkenCell(painter, cell, ground);
         const QString text = row.texts.at(column).simplified();  // a lyric may hold line ends
         if (text.isEmpty()) continue;
-        painter.setFont(isHeader ? font() : FontOf(row, column));
+        painter.setFont(Fitted(isHeader ? font() : FontOf(row, column), text, cell.width() - 4));
         DrawStringCentered(text, painter, cell.x() + 2, cell.y() + RowHeight - 4, cell.width() - 4);
     }
 }
