@@ -4,6 +4,7 @@
 #include <QApplication>
 #include <QMessageBox>
 
+#include "platform/Look.h"
 #include "platform/WindowOrder.h"
 
 namespace {
@@ -16,6 +17,7 @@ public:
     }
 
     int exec() override {
+        ShowWaitPointer(false);  // now it is the program that waits
         if (!NobodyAnswers) return QMessageBox::exec();
         qWarning("%s", qUtf8Printable(text()));
         return Cancel;
@@ -30,6 +32,14 @@ QWidget* BoxOwner() {
 }
 
 void Tell(const QString& text, const QString& title) { Box(text, title, QMessageBox::Ok).exec(); }
+
+void TellWithList(const QString& text, const QStringList& names) {
+    constexpr qsizetype shown = 20;
+    const bool more = names.size() > shown;
+    Box box(text + "\n\n" + names.mid(0, shown).join('\n') + (more ? "\n…" : ""), {}, QMessageBox::Ok);
+    if (more) box.setDetailedText(names.join('\n'));
+    box.exec();
+}
 
 bool Ask(const QString& question, const QString& title) {
     return Box(question, title, QMessageBox::Yes | QMessageBox::No).exec() == QMessageBox::Yes;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QString>
+#include <QStringList>
 
 // Message boxes. Texts may come from files: they are shown as they are, never as markup.
 
@@ -15,6 +15,9 @@ inline bool NobodyAnswers = false;
 enum class Answer { Yes, No, Cancel };
 
 void Tell(const QString& text, const QString& title = {});
+
+/// The text, and below it a line for each name. A list too long for the screen is whole in the box's details.
+void TellWithList(const QString& text, const QStringList& names);
 
 /// Escape and closing the box are a No. Only for questions where No changes nothing.
 bool Ask(const QString& question, const QString& title = {});

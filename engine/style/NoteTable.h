@@ -14,10 +14,10 @@
 int64_t Increased(int32_t value, int32_t percent);
 
 /// The file of a conversion table: its entries behind a number without meaning. Reading gives false, and changes
-/// nothing, when the file is too short.
+/// nothing, for a file of another size: nothing else tells a foreign one.
 template <class Table>
 bool ReadTable(std::span<const uint8_t> data, Table& table) {
-    if (data.size() < Table::fileSize) return false;
+    if (data.size() != Table::fileSize) return false;
     CFileBuffer file(data);
     file.Number();
     table.Read(file);

@@ -178,7 +178,7 @@ std::optional<CTweaker> CTweaker::Read(std::span<const uint8_t> data) {
         rule.notes.Read(file);
         rule.controllers.Read(file);
     }
-    if (!file.Ok()) return {};
+    if (!file.Ok() || file.Left() > 0) return {};
     return scheme;
 }
 

@@ -58,7 +58,7 @@ struct CTweaker {
     /// All rules select by what was there before; each works on the result of those before it. No undo step.
     void Convert(CMidiSequence& sequence) const;
 
-    /// Nothing when the file is too short.
+    /// Nothing when the file ends before or behind its last rule, as a foreign one does.
     static std::optional<CTweaker> Read(std::span<const uint8_t> data);
     std::vector<uint8_t> Write() const;
 };

@@ -26,9 +26,8 @@ public:
 };
 
 /// folder: empty or gone, the dialog begins in the user data folder.
-QString Run(QFileDialog& dialog, const FileType& type, const QString& folder) {
+QString Run(QFileDialog& dialog, const QString& folder) {
     dialog.setDirectory(QFileInfo(folder).isDir() ? folder : GlobalStuff::fDocuments);
-    dialog.setNameFilter(type.Filter());
     dialog.setOption(QFileDialog::HideNameFilterDetails);
     static auto* const icons = new PlainIcons;  // the dialogs need it to their very end
     dialog.setIconProvider(icons);
@@ -49,7 +48,15 @@ QString Flush(const QSaveFile& file) {
 QString GlobalStuff::AskFileToOpen(const QString& title, const FileType& type, const QString& folder) {
     QFileDialog dialog(BoxOwner(), title);
     dialog.setFileMode(QFileDialog::ExistingFile);
-    return Run(dialog, type, folder);
+    dialog.setNameFilter(type.Filter());
+    return Run(dialog, folder);
+}
+
+QString GlobalStuff::AskFolder(const QString& folder) {
+    QFileDialog dialog(BoxOwner());
+    dialog.setFileMode(QFileDialog::Directory);
+    dialog.setOption(QFileDialog::ShowDirsOnly);
+    return Run(dialog, folder);
 }
 
 QString GlobalStuff::AskFileToSave(const QString& title, const FileType& type, const QString& folder,
@@ -58,7 +65,8 @@ QString GlobalStuff::AskFileToSave(const QString& title, const FileType& type, c
     dialog.setAcceptMode(QFileDialog::AcceptSave);
     dialog.setDefaultSuffix(type.Extensions.first());
     dialog.selectFile(name);
-    const QString chosen = Run(dialog, type, folder);
+    dialog.setNameFilter(type.Filter());
+    const QString chosen = Run(dialog, folder);
     if (chosen.isEmpty()) return {};
 
     // The dialog has asked about the file that was chosen, not about this one.
@@ -68,8 +76,14 @@ QString GlobalStuff::AskFileToSave(const QString& title, const FileType& type, c
 }
 
 std::optional<QByteArray> GlobalStuff::ReadFile(const QString& kind, const QString& path) {
-    QFile file(path);
     QString reason;
+    std::optional<QByteArray> data = ReadFileQuietly(path, reason);
+    if (!data) TellNotLoaded(kind, path, reason);
+    return data;
+}
+
+std::optional<QByteArray> GlobalStuff::ReadFileQuietly(const QString& path, QString& reason) {
+    QFile file(path);
     if (QFileInfo(path).exists() && !QFileInfo(path).isFile()) {
         reason = "It isn't a file.";
     } else if (!file.open(QIODevice::ReadOnly)) {
@@ -81,7 +95,6 @@ std::optional<QByteArray> GlobalStuff::ReadFile(const QString& kind, const QStri
         if (file.error() == QFileDevice::NoError) return data;
         reason = file.errorString();
     }
-    TellNotLoaded(kind, path, reason);
     return std::nullopt;
 }
 

@@ -15,11 +15,17 @@ QString AskFileToOpen(const QString& title, const FileType& type, const QString&
 /// that exists. Empty when the user has cancelled.
 QString AskFileToSave(const QString& title, const FileType& type, const QString& folder, const QString& name);
 
+/// Asks for an existing folder, beginning in the one given. Empty when the user has cancelled.
+QString AskFolder(const QString& folder);
+
 // Files are read and written whole. When that fails, the user is told which file it was and why; kind says what the
 // message calls it, such as "style".
 
 /// Reads regular files only: a name out of a song may be that of a device.
 std::optional<QByteArray> ReadFile(const QString& kind, const QString& file);
+
+/// The same without a message, for work on many files.
+std::optional<QByteArray> ReadFileQuietly(const QString& file, QString& reason);
 
 /// The file changes at once or not at all: an old one stays until the new one is on the disk.
 bool WriteFile(const QString& kind, const QString& file, const QByteArray& data);
