@@ -29,7 +29,7 @@ void ShowWithPicture(Karaoke& display) {
     display.show();
     display.InitKaraokeText(true, true);
     display.ChoosePicture(QCoreApplication::applicationDirPath() + "/resources/MIDI files/Tenerife1.jpg");
-    QThreadPool::globalInstance()->waitForDone();
+    display.findChild<QThreadPool*>()->waitForDone();
     QCoreApplication::processEvents();
 }
 

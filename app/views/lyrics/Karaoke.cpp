@@ -1,6 +1,8 @@
 #include "views/lyrics/Karaoke.h"
 
+#include <QGlyphRun>
 #include <QPainter>
+#include <QTextLayout>
 #include <algorithm>
 #include <utility>
 #include <vector>
@@ -17,13 +19,24 @@ namespace {
 
 void DrawOutlined(QPainter& painter, QPoint baseline, const QString& text, const QColor& colour) {
     if (text.isEmpty()) return;
-    if (const int by = KaraokeOutlineThickness; by > 0) {
-        painter.setPen(Qt::black);
+    QTextOption option(Qt::AlignLeft | Qt::AlignAbsolute);
+    option.setTextDirection(painter.layoutDirection());
+    option.setFlags(QTextOption::IncludeTrailingSpaces);
+    QTextLayout shaped(text, painter.font());  // once for all five times, since shaping takes longer than drawing
+    shaped.setTextOption(option);
+    shaped.setCacheEnabled(true);
+    shaped.beginLayout();
+    const QTextLine line = shaped.createLine();
+    shaped.endLayout();
+    const QList<QGlyphRun> runs = line.glyphRuns();
+    const auto draw = [&](QPoint shift, const QColor& pen) {
+        painter.setPen(pen);
+        for (const QGlyphRun& run : runs) painter.drawGlyphRun(baseline + shift - QPointF(0, line.ascent()), run);
+    };
+    if (const int by = KaraokeOutlineThickness; by > 0)
         for (const QPoint shift : {QPoint(by, 0), QPoint(0, by), QPoint(-by, 0), QPoint(0, -by)})
-            painter.drawText(baseline + shift, text);
-    }
-    painter.setPen(colour);
-    painter.drawText(baseline, text);
+            draw(shift, Qt::black);
+    draw({}, colour);
 }
 
 /// The picture covers all, from the top left corner and in its own proportions.

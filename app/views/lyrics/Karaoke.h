@@ -92,7 +92,7 @@ private:
     int currentPicture_ = -1;
     int32_t currentTicks_ = 0;
 
-    PictureLoader loader_;
+    PictureLoader loader_{this};
     QString chosenPicture_;
     QImage picture_;  // null: the wallpaper
     QImage ground_;   // it or the wallpaper, at the canvas's size; null when it is out of date

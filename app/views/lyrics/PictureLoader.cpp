@@ -3,10 +3,10 @@
 #include <QFileInfo>
 #include <QGuiApplication>
 #include <QImageReader>
-#include <QPointer>
 #include <QScreen>
-#include <QThreadPool>
 #include <algorithm>
+
+#include "shared/program/Log.h"
 
 namespace {
 
@@ -20,6 +20,11 @@ QImage ReadPicture(const QString& file, QSize screen) {
 }
 
 }  // namespace
+
+// One picture after the other: each reading thread would hold on to memory of its own.
+PictureLoader::PictureLoader(QObject* parent) : QObject(parent) { reader_.setMaxThreadCount(1); }
+
+PictureLoader::~PictureLoader() { reader_.clear(); }
 
 void PictureLoader::Keep(const QStringList& files) {
     std::erase_if(pictures_, [&](const auto& picture) { return !files.contains(picture.first); });
@@ -38,11 +43,12 @@ void PictureLoader::Load(const QString& file) {
     QSize largest;
     for (const QScreen* screen : QGuiApplication::screens())
         largest = largest.expandedTo(screen->size() * screen->devicePixelRatio());
-    QThreadPool::globalInstance()->start([loader = QPointer(this), application = qApp, file, largest] {
-        QMetaObject::invokeMethod(application, [loader, file, picture = ReadPicture(file, largest)] {
-            if (!loader || !loader->pictures_.contains(file)) return;
-            loader->pictures_[file] = picture;
-            emit loader->Loaded();
+    reader_.start([this, file, largest] {
+        QMetaObject::invokeMethod(this, [this, file, picture = ReadPicture(file, largest)] {
+            if (!pictures_.contains(file)) return;
+            if (picture.isNull()) GlobalStuff::LogLine(1, ("Unable to show picture " + file).toUtf8());
+            pictures_[file] = picture;
+            emit Loaded();
         });
     });
 }

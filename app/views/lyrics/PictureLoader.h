@@ -3,6 +3,7 @@
 #include <QImage>
 #include <QObject>
 #include <QStringList>
+#include <QThreadPool>
 #include <map>
 #include <optional>
 
@@ -10,6 +11,9 @@
 class PictureLoader final : public QObject {
     Q_OBJECT
 public:
+    explicit PictureLoader(QObject* parent);
+    ~PictureLoader() override;
+
     /// Begins to read these files, and forgets all others.
     void Keep(const QStringList& files);
 
@@ -26,4 +30,5 @@ private:
     void Load(const QString& file);
 
     std::map<QString, std::optional<QImage>> pictures_;
+    QThreadPool reader_{this};
 };

@@ -51,7 +51,7 @@ struct KaraokeWindow : ProgramTest {
     }
 
     static QColor Ground() {
-        QThreadPool::globalInstance()->waitForDone();
+        Display().findChild<QThreadPool*>()->waitForDone();
         RunEventLoop();
         return Display().grab().toImage().pixelColor(1, 1);
     }
@@ -120,6 +120,23 @@ TEST_F(KaraokeWindow, TapsAreOneUndoStepAndComeBackFromTheFile) {
     EXPECT_EQ(sheet(0), "");
     ASSERT_TRUE(LoadMidiFile(File("tapped.mid"), 0));
     EXPECT_EQ(sheet(0).toStdString(), "C   G  F   \rHel-lo-ween\r");
+}
+
+TEST_F(KaraokeWindow, TapsAreKeptWhenTheUserLeavesTheWindow) {
+    const std::function<void()> leavings[] = {[] { Open(WindowId::Sequencer); }, [] { RunMenuItem("WindowPlaylist"); },
+                                              [] { SeqKaraoke::Window()->close(); }};
+    for (const auto& leave : leavings) {
+        Open<SeqKaraoke>().ShowView(false);
+        Control<TapEditor>().SetText("one two");
+        Control<TapEditor>().Select(0, 0);
+        Pass(600);
+        Click("btnPlay");
+        Pass(500);
+        QTest::keyClick(&Control<TapEditor>(), Qt::Key_Space);
+        leave();
+        EXPECT_EQ(Extract(LayOutLyrics({.width = 2000}), Extracted::Lyrics), "one \r") << &leave - leavings;
+        ASSERT_TRUE(LoadMidiFile(File("MIDI files/a.mid"), 0));
+    }
 }
 
 TEST_F(KaraokeWindow, SyllablesTurnWithTheirNotesAndPagesAheadOfThem) {

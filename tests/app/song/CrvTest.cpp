@@ -148,9 +148,25 @@ TEST_F(SongPlayer, EachBeatTurnsRedWhenItSounds) {
     }
 }
 
+TEST_F(SongPlayer, EachDeliveredSheetPlaysFromASelection) {
+    for (const QFileInfo& song : QDir(File("Songs")).entryInfoList({"*.sng"})) {
+        window.OpenSongFile(song.filePath());
+        const QString text = sheet.Text();
+        const auto start = int(text.indexOf('|', text.indexOf("\r.", text.size() / 2)));
+        const QString bar = text.mid(start, text.indexOf('|', start + 1) - start);
+        sheet.Select(start + 1, int(bar.size()) - 1);
+        ASSERT_TRUE(window.Play());
+        QString red;
+        for (; Engine(IsPlaying)() == 1; Pass(90)) red = Red();
+        EXPECT_EQ(red, bar) << song.fileName().toStdString();
+        Pass(30);
+        EXPECT_EQ(sheet.textCursor().selectedText(), bar.mid(1));
+    }
+}
+
 TEST_F(SongPlayer, AnyTextPlaysAndIsSavedWhole) {
     for (const QString& text : {QString(), QString("Once upon a time.\r").repeated(3000), "." + QString(60000, u'C'),
-                                "." + QString(3000, u'|'), QString::fromUtf8(".🎵|C🎵|\r🎵 🎵")}) {
+                                "." + QString(60000, u'|'), QString::fromUtf8(".🎵|C🎵|\r🎵 🎵")}) {
         OpenSheet(text, false);
         window.Play();
         Pass(100);
