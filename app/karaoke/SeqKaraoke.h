@@ -4,6 +4,7 @@
 #include <cstdint>
 
 #include "karaoke/Playlist.h"
+#include "karaoke/SeqKaraokeRemote.h"
 #include "karaoke/TapEditor.h"
 #include "platform/Controls.h"
 #include "platform/NumberField.h"
@@ -46,6 +47,8 @@ protected:
     bool eventFilter(QObject* receiver, QEvent* event) override;
 
 private:
+    friend class SeqKaraokeRemote;
+
     void PlaceControls();
     void Connect();
     void SetSize();
@@ -92,6 +95,7 @@ private:
     PushButton btnUp{"Move up", &CanvasPlayList};
     PushButton btnDown{"Move down", &CanvasPlayList};
     Playlist PlayList{&playlistView_};
+    SeqKaraokeRemote remote_{*this};
 
     bool bPlayList = false;
     bool bFullscreen = false;

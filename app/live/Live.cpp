@@ -113,6 +113,7 @@ void Live::Closing() { ReleaseKeys(); }
 
 void Live::ReleaseKeys() {
     surface_.ReleaseKey();
+    remote_.RemoteEnded();
     for (int32_t key = 0; key < 128; ++key)
         if (midiKeys_.test(key)) PlayMidiKey(key, 1);
 }
@@ -266,6 +267,7 @@ void Live::DisplayKeyLabels() {
         int32_t maximised = 0, size = 0, option = 0;
         Engine(LiveGetLyrics)(&maximised, font, sizeof font, &size, &option, lyrics, sizeof lyrics);
         Lyrics.SetTextNoAction(QString::fromUtf8(lyrics));
+        if (keys_.bRemoteShowForm) remote_.RemoteShowForm();
     });
 }
 

@@ -2,6 +2,7 @@
 
 #include <bitset>
 
+#include "live/LiveRemote.h"
 #include "live/StyleBrowser.h"
 #include "live/keys/KeySurface.h"
 #include "live/keys/LiveKeys.h"
@@ -67,6 +68,7 @@ private:
     RadioButtonZeph optStyleBrowser{"Style browser", &surface_};
     CCheckBox chkRecord{"Record", &surface_};
     StyleBrowser browser_{[this](const QString& file) { return PlayStyle(file); }, choice_, &surface_};
+    LiveRemote remote_{keys_, surface_, browser_, this};
     CTextField Lyrics{&surface_};
     Karaoke karaoke_{&surface_};  // in their place, for a karaoke file
     GlobalStuff::Ticker LiveAction{"CliveAction", [this] { Tick(); }};

@@ -50,6 +50,7 @@ void StyleBrowser::DisplayStyleList() {
     Select(-1);
     FollowStyle(GlobalStuff::liveFileType == 0 ? GlobalStuff::OpenedStyleFile : QString());
     if (selected_ < 0) Select(shown);
+    emit Listed();
 }
 
 void StyleBrowser::Select(int row) {

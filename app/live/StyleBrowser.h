@@ -24,6 +24,13 @@ public:
 
     const std::vector<FolderRow>& Rows() const { return ListStyles_->Rows(); }
 
+    /// Does what a click on the row does.
+    void ClickRow(int row) { ListStyles_->setCurrentRow(row); }
+
+signals:
+    /// There are other rows now.
+    void Listed();
+
 protected:
     void resizeEvent(QResizeEvent* event) override;
 

@@ -1,5 +1,7 @@
 #include <QNetworkInterface>
 
+#include "platform/Messages.h"
+#include "remote/Ghost.h"
 #include "settings/SettingsTab.h"
 #include "shared/program/Program.h"
 #include "shared/program/Settings.h"
@@ -49,17 +51,28 @@ public:
         Bind(chkDirectTouch, bDirectTouch);
         Bind(chkStyleList, bStyleList);
 
-        On(chkRemote, "Preferences.chkRemote.Action", [this] { Apply(); });
+        On(chkRemote, "Preferences.chkRemote.Action", [this] {
+            Apply();
+            SwitchLink();
+        });
         On(chkDirectTouch, "Preferences.chkDirectTouch.Action", [this] { Apply(); });
         On(chkStyleList, "Preferences.chkStyleList.Action", [this] { Apply(); });
     }
 
     void Fill() override {
         SettingsTab::Fill();
+        SwitchLink();  // a backup may say otherwise, or the port was taken at the start
         txtThisDeviceIp.setText("This device IP-Address: " + IpAddresses().join(" or "));
     }
 
 private:
+    void SwitchLink() {
+        if (Ghost::ApplySetting()) return;
+        bRemoteEnabled = false;
+        chkRemote.SetValueNoAction(false);
+        Tell(QString("Remote control is switched off: port %1 is in use by another program.").arg(Ghost::ReceivePort));
+    }
+
     CCheckBox chkRemote{"Remote control", this};
     CCheckBox chkDirectTouch{"Direct touch", this};
     CCheckBox chkStyleList{"Style List", this};

@@ -4,6 +4,7 @@
 
 #include "platform/Messages.h"
 #include "platform/Picture.h"
+#include "remote/Ghost.h"
 #include "shared/engine/Engine.h"
 #include "shared/files/Install.h"
 #include "shared/files/SongsAndStyles.h"
@@ -149,6 +150,7 @@ bool App::Open(int32_t edition) {
                    }) &&
               (edition != EditionCode::Mirandol || Step("loop library", LoadLoops)) &&
               Step("first window", [this] { OpenFirstWindow(Menus); });
+    if (opened_) Ghost::ApplySetting();
     KeyboardPoll.Enabled = true;
     StartTickers();
     portWatch_.start(500);

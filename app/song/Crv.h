@@ -8,6 +8,7 @@
 #include "shared/engine/Events.h"
 #include "shared/play/Choice.h"
 #include "shared/program/MainWindows.h"
+#include "song/CrvRemote.h"
 #include "song/SongFile.h"
 #include "song/sheet/FreeSheet.h"
 
@@ -41,8 +42,8 @@ public:
     bool Play();
     void Stop();
 
-    /// Plays the open song and then each file that `next` names, until that is empty, a song doesn't start, or a stop.
-    void PlayList(std::function<QString()> next);
+    /// Plays the open song and then each one that openNext opens, until that says no, a song doesn't start, or a stop.
+    void PlayList(std::function<bool()> openNext);
 
     void Transpose(int32_t steps);
     void SetTempo(int32_t delta);
@@ -104,12 +105,13 @@ private:
     CCheckBox chkCursorKeys{"Cursor Keys", form_}, chkAutoStart{"Auto Start", form_};
     PushButton btnRepeatChord{"Repeat Chord", form_}, btnSilence{"Silence", form_};
     CCheckBox chkInsertTiming{"Insert Timing", form_};
+    CrvRemote remote_{*this};
 
     QString songStyleName;
     Choice nextStyle_;
     bool bSongIsDirty = false;
     bool bPlayList = false;
-    std::function<QString()> nextOnList_;
+    std::function<bool()> openNext_;
     int32_t ticksFrom = 0;  // what lies before it is not coloured
     SongEvent due_;         // the next event to follow
     SheetWord selection_;   // hidden while the song plays

@@ -182,16 +182,15 @@ void Crv::EndFollowing() {
     });
 }
 
-void Crv::PlayList(std::function<QString()> next) {
-    nextOnList_ = std::move(next);
+void Crv::PlayList(std::function<bool()> openNext) {
+    openNext_ = std::move(openNext);
     bPlayList = bPlaylistPlaying = Play() && !Unstructured();
 }
 
 void Crv::PlayNextOnList() {
     if (!std::exchange(bPlayList, false)) return;
     bPlaylistPlaying = false;
-    const QString file = nextOnList_();
-    if (!file.isEmpty() && OpenSongFile(file) && !Unstructured()) bPlayList = bPlaylistPlaying = Play();
+    if (openNext_() && !Unstructured()) bPlayList = bPlaylistPlaying = Play();
 }
 
 // Unstructured songs

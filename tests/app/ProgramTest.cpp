@@ -7,6 +7,7 @@
 
 #include "SharedState.h"
 #include "platform/Guarded.h"
+#include "remote/Ghost.h"
 #include "shared/music/Keyboard.h"
 #include "shared/play/Transport.h"
 #include "shared/program/Log.h"
@@ -65,6 +66,8 @@ ProgramTest::ProgramTest(int32_t edition, UserFolder folder) : restore_(KeepShar
     qputenv("HOME", home_.path().toUtf8());
     Now = [] { return now; };
     WaitAMillisecond = [] { Advance(1); };
+    Ghost::ListenAddress = QHostAddress::LocalHost;
+    Ghost::ReceivePort = 0;
     Engine(ZephTestMidi)(1, 1, 1);
     if (folder == UserFolder::Delivered)
         StartDelivered(edition);
@@ -73,6 +76,7 @@ ProgramTest::ProgramTest(int32_t edition, UserFolder folder) : restore_(KeepShar
 }
 
 ProgramTest::~ProgramTest() {
+    Ghost::RemoteConnectionClose();
     CloseWindows();
     StopPlayingAndWait();
     StopTickers();

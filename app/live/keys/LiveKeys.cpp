@@ -1,6 +1,7 @@
 #include "live/keys/LiveKeys.h"
 
 #include <QFileInfo>
+#include <QScopedValueRollback>
 
 #include "live/keys/KeyAction.h"
 #include "live/keys/KeyLayout.h"
@@ -69,10 +70,12 @@ void LiveKeys::PressPreset(int32_t source, int32_t key, int32_t number) {
         autoReturn_ = false;
         return emit LabelsChanged();
     }
-    choice_.Make("Live.ProcessKey", preset.FileType == LiveFileType::Style, [this, source, key, number, preset] {
+    const bool isStyle = preset.FileType == LiveFileType::Style;
+    choice_.Make("Live.ProcessKey", isStyle, [this, source, key, number, preset, remote = bRemoteShowForm] {
         const KeyAction action = ReadKeyAction(number);
         if (action.type1 != KeyActionType::Preset || ReadPreset(number).FilePath != preset.FilePath)
             return;  // another menu has come
+        const QScopedValueRollback asPressed(bRemoteShowForm, remote);
         OpenPreset(source, key, number);
     });
 }

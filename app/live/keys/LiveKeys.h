@@ -21,6 +21,9 @@ public:
     /// The menu has changed otherwise than by a key.
     void MenuEntered(bool autoReturn) { autoReturn_ = autoReturn; }
 
+    /// The key that is being played is the remote control's. True again while its preset is opened, which is later.
+    bool bRemoteShowForm = false;
+
 signals:
     /// The keys do other things now.
     void LabelsChanged();

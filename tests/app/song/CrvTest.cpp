@@ -64,7 +64,7 @@ TEST_F(SongPlayer, PlaysTheDeliveredSheetsAsAList) {
     QFileInfoList songs = QDir(File("Songs")).entryInfoList({"*.sng"});
     ASSERT_EQ(songs.size(), 4);
     ASSERT_TRUE(window.OpenSongFile(songs.takeFirst().filePath()));
-    window.PlayList([&] { return songs.isEmpty() ? QString() : songs.takeFirst().filePath(); });
+    window.PlayList([&] { return !songs.isEmpty() && window.OpenSongFile(songs.takeFirst().filePath()); });
     Pass(12000);
     EXPECT_NE(SentNotes(), "");
     EXPECT_NE(Shows("lblChord"), "");
