@@ -124,7 +124,7 @@ void SeqKaraoke::Connect() {
     On(btnRemove, "SeqKaraoke.btnRemove.Action", [this] { PlayList.RemoveSelected(); });
     On(btnUp, "SeqKaraoke.btnUp.Action", [this] { PlayList.MoveSelected(-1); });
     On(btnDown, "SeqKaraoke.btnDown.Action", [this] { PlayList.MoveSelected(1); });
-    On(ListFiles, "SeqKaraoke.ListFiles.Change", [this](int row) { ChooseFileRow(row); });
+    On(ListFiles, "SeqKaraoke.ListFiles.Change", [this](int row) { ChooseFileRow(row, true); });
     On(ListFiles, &CListBox::DoubleClicked, "SeqKaraoke.ListFiles.DoubleClick",
        [this] { ListFilesDoubleClickAction(); });
     On(PlayList, &CListBox::DoubleClicked, "SeqKaraoke.PlayList.DoubleClick", [this] { PlayOrStopPlaylist(); });

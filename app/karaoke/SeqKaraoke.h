@@ -61,7 +61,7 @@ private:
     // The file list and the playlist: SeqKaraokePlaylist.cpp
 
     void OpenInitialPlaylist();
-    void ChooseFileRow(int row);
+    void ChooseFileRow(int row, bool mayAsk);
     void ListFilesDoubleClickAction();
     void AddChosenFile();
     void PlayAlone(const QString& file);

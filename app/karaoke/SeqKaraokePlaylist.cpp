@@ -79,7 +79,7 @@ void SeqKaraoke::SavePlaylist(const QString& file) {
 
 // The file list
 
-void SeqKaraoke::ChooseFileRow(int row) {
+void SeqKaraoke::ChooseFileRow(int row, bool mayAsk) {
     // The second click of a double click may fall on a list that the first one has filled anew.
     if (Now() - ListfilesClickTime < 500) return ListFiles.SetListIndexNoAction(ListfilesPrevIndex);
     if (row < 0) return;
@@ -87,7 +87,7 @@ void SeqKaraoke::ChooseFileRow(int row) {
     const FolderRow chosen = ListFiles.Rows().at(row);
     if (chosen.kind != FolderRow::Kind::File && chosen.kind != FolderRow::Kind::Shown) {
         ListFilesFolder = InitialMidiFolder = chosen.path;
-        ListFiles.AskAndShowFolder(chosen.path);
+        mayAsk ? ListFiles.AskAndShowFolder(chosen.path) : ListFiles.ShowFolder(chosen.path);
     }
     ListfilesPrevIndex = ListFiles.ListIndex();
 }

@@ -96,7 +96,10 @@ void SeqKaraokeRemote::RemoteShowFilelist() {
 void SeqKaraokeRemote::ChooseFile(int row) {
     if (row < 0 || row >= window_.ListFiles.count()) return;
     if (!FileIsSelected()) SendFolderOpens();
-    window_.ListFiles.setCurrentRow(row);
+    if (row != window_.ListFiles.ListIndex()) {
+        window_.ListFiles.SetListIndexNoAction(row);
+        window_.ChooseFileRow(row, false);  // nobody may be at the desktop to answer
+    }
     if (!FileIsSelected()) RemoteShowFilelist();
     SendSelectedRow();
 }
