@@ -85,7 +85,7 @@ private:
     void ShowForm();
     void Log(const QByteArray& text);
 
-    QTcpServer server_;
+    QTcpServer server_{this};
     Caller waiting_;  // has not yet shown that it is a remote control
     Caller TCPReceive;
     QTcpSocket TCPSend;

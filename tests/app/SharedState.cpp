@@ -34,8 +34,7 @@ std::vector<std::function<void()>> KeepSharedState() {
     // SongsAndStyles.h
     keep(CurrentSeqId, CurrentStyleId, OpenedMidiFile, OpenedStyleFile, PrevStyleFile, OpenedSongFile, OpenedPlaylist,
          OpenedMidiLoops, bEditLoops, liveFileType, InitialMidiFolder, InitialStyleFolder, ListFilesFolder,
-         ListStylesFolder, bStyleMissing, bUseTempoOfStyleInSong, bEditStyleTrack, bActivatedFromStyleEditor,
-         ClipBoardId, FilesCutShort);
+         ListStylesFolder, bStyleMissing, bEditStyleTrack, bActivatedFromStyleEditor, ClipBoardId, FilesCutShort);
 
     // Channels.h
     keep(SeqChannel);

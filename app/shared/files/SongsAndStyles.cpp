@@ -56,11 +56,6 @@ bool Save(const QString& kind, const QString& file, int32_t slot, int32_t seqId,
     return false;
 }
 
-void GiveTempoToSong(int32_t styleSlot) {
-    if (!std::exchange(GlobalStuff::bUseTempoOfStyleInSong, false)) return;
-    Engine(SmfSetTempo)(GlobalStuff::CurrentSeqId, Engine(SmfGetTempo)(SequenceSlot::OfStyle(styleSlot)));
-}
-
 QString FindFile(const QString& path, const FileType& type, const QString& folderName) {
     const auto fits = [&type](const QString& file) {
         return QDir::isAbsolutePath(file) && QFileInfo(file).isFile() && type.Has(file);
@@ -165,7 +160,6 @@ bool GlobalStuff::LoadStyle(const QString& file, int32_t& slot, int32_t seqSlot,
         }
         if (slot < 0) return false;
         ClearClipboard(SequenceSlot::OfStyle(slot));
-        GiveTempoToSong(slot);
         return true;
     });
 }

@@ -27,7 +27,6 @@ inline QString ListFilesFolder;
 inline QString ListStylesFolder;
 
 inline bool bStyleMissing = false;              // the last song names a style that could not be found
-inline bool bUseTempoOfStyleInSong = false;     // the next style that is loaded gives the song its tempo
 inline bool bEditStyleTrack = false;            // an editor works on a track taken out of the style
 inline bool bActivatedFromStyleEditor = false;  // it was opened from there, and plays without setting up the channels
 inline int32_t ClipBoardId = -1;                // the engine's slot that holds the last cut or copy, -1 for nothing

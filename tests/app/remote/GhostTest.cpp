@@ -101,8 +101,11 @@ TEST_F(RemoteLink, SurvivesRandomMessagesAndLogsFewOfThem) {
     phone.disconnectFromHost();
     Await([] { return !Ghost::IsConnected(); });
     const QByteArray notes = QByteArray::fromStdString(SentNotes());
-    EXPECT_GT(notes.count("+60"), 0);
-    EXPECT_EQ(notes.count('+'), notes.count('-'));
+    EXPECT_TRUE(notes.contains("+60"));
+    for (const QByteArray& note : notes.split(' '))
+        if (note.startsWith('+')) {
+            EXPECT_GT(notes.lastIndexOf('-' + note.mid(1) + ' '), notes.lastIndexOf(note + ' '));
+        }
     QFile log(File("log.txt"));
     ASSERT_TRUE(log.open(QIODevice::ReadOnly));
     EXPECT_LT(log.readAll().count('\n'), 30);  // the clock stands still
@@ -128,7 +131,7 @@ TEST_F(RemoteLink, TheSwitchGoesBackWhenThePortIsTaken) {
     other.setProxy(QNetworkProxy::NoProxy);
     ASSERT_TRUE(other.listen(QHostAddress::LocalHost));
     Ghost::ReceivePort = other.serverPort();
-    InDialog([] { RunMenuItem("FilePreferences"); },
+    InDialog([] { RunMenuItem("FilePreference"); },
              [&] {
                  auto& box = Control<CCheckBox>("chkRemote");
                  box.click();
@@ -141,7 +144,7 @@ TEST_F(RemoteLink, TheSwitchGoesBackWhenThePortIsTaken) {
 }
 
 TEST_F(RemoteLive, SendsItsKeysOnEverySurface) {
-    StoreKeyAction({.SelectedKey = 20, .type1 = KeyActionType::Note, .note = 60, .KeyLabel = "R&B\nx"});
+    StoreKeyAction({.SelectedKey = 20, .type1 = KeyActionType::Preset, .KeyLabel = "R&B\nx"});
     for (const int surface : {KeySurfaceType::ComputerKeyboard, KeySurfaceType::Buttons}) {
         LiveUItype = surface;
         LiveUIbuttons = 4;

@@ -15,21 +15,14 @@ struct RemoteSongPlayer : ProgramTest {
     RemoteSongPlayer() : ProgramTest(EditionCode::Corvane, UserFolder::Delivered) {
         QDir().mkpath(File("Set"));
         InitialMidiFolder = File("Set/");
-        InitialStyleFolder = styles[0].path() + '/';
+        InitialStyleFolder = File("Styles/");
     }
 
     void MakeSong(const QString& name, bool unstructured = false) const {
         WriteFile("song", File("Set/" + name), *SongFileBytes({styles[0].filePath(), 200, ".C |F |", unstructured}));
     }
 
-    static QFileInfoList Styles() {
-        const QDir all(File("Styles"));
-        const QFileInfoList here = all.entryInfoList({"*.sty"});
-        if (here.size() > 1) return here;
-        return QDir(all.entryInfoList(QDir::Dirs | QDir::NoDotAndDotDot).first().filePath()).entryInfoList({"*.sty"});
-    }
-
-    QFileInfoList styles = Styles();
+    QFileInfoList styles = QDir(File("Styles")).entryInfoList({"*.sty"});
     Crv& window = Open<Crv>();
     Phone phone;
     QStringList form = phone.Heard();
@@ -87,6 +80,7 @@ TEST_F(RemoteSongPlayer, PlaysATouchedStyleInPlaceOfTheOneThatPlays) {
         phone.Touch(RowIn(list, ' ' + styles[1].fileName()));
         Pass(100);
         EXPECT_EQ(OpenedStyleFile, styles[1].filePath());
+        EXPECT_EQ(Shown("txtTempo").toInt(), Engine(SmfGetTempo)(SequenceSlot::OfStyle(CurrentStyleId)));
         EXPECT_EQ(Shown("btnPlay"), "Stop") << unstructured;
     }
 }

@@ -102,18 +102,6 @@ TEST_F(SongsAndStyles, SongsFindTheirStyles) {
     EXPECT_TRUE(bStyleMissing);
 }
 
-TEST_F(SongsAndStyles, AStyleGivesItsTempoOnce) {
-    MakeSong(0, "la");
-    const QString pop = MakeStyle("Pop.sty", 96);
-    const QString waltz = MakeStyle("Waltz.sty", 150);
-    bUseTempoOfStyleInSong = true;
-    for (const QString& style : {pop, waltz}) {
-        int32_t slot = -1;
-        EXPECT_TRUE(LoadStyle(style, slot, -1, -1, ""));
-    }
-    EXPECT_EQ(Engine(SmfGetTempo)(0), 96);
-}
-
 TEST_F(SongsAndStyles, TheClipboardGoesWithItsSource) {
     struct Case {
         int32_t clipboard, replaced, left;
