@@ -52,7 +52,8 @@ QString Text(const Loop& loop) {
 
 QString Text(const NoteDefinition& one) {
     QString type = QStringList{"?", "chord", "arp", "bass", "mel"}.value(one.type, "?");
-    if (one.type == GeneratorType::Arpeggio) type += QStringList{"", ",rnd", ",und", ",sin"}.value(one.subtype);
+    if (one.type == GeneratorType::Arpeggio)
+        type = QStringList{type, "arp,rnd", "arp,und", "arp,sin"}.value(one.subtype, type);
     return SoundText(one.program, one.msb, one.lsb) +
            QString("{%1,%2,%3-%4,%5,%6}")
                .arg(type, Text(one.frequencies), NoteName(one.lowestNote), NoteName(one.highestNote))

@@ -24,6 +24,7 @@ public:
     void Activate(bool back) override;
     bool OfferToSave() override;
     void ShowLoops() override { PopulateInstruments(); }
+    void SongEnded() override;
 
 private:
     struct ChannelRow {

@@ -43,6 +43,17 @@ void MirandolPhone::Tick() {
     });
 }
 
+/// A song that has played alongside has left its own instruments on the channels.
+void MirandolPhone::SongEnded() {
+    if (!MirandolPlay.Enabled) return;
+    for (ChannelRow& row : channels_) {
+        ShowInstrument(row);
+        if (row.identifier == LoopChoice::Nothing) continue;
+        Engine(MirandolActivateMidiLoop)(row.channel, row.identifier);
+        SetArrangementChannel(row, row.sliderVolume.value());
+    }
+}
+
 // The arrangement
 
 void MirandolPhone::SetArrangement() {

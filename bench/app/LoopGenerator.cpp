@@ -5,6 +5,7 @@
 #include <QCheckBox>
 #include <algorithm>
 #include <chrono>
+#include <ctime>
 #include <thread>
 
 #include "mirandol/MirandolPhone.h"
@@ -17,13 +18,19 @@ using namespace GlobalStuff;
 
 namespace {
 
-/// Ticks come at their usual distance, of which only their own time counts. The longest moves the bold part.
+double ThreadSeconds() {
+    timespec time{};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return double(time.tv_sec) + double(time.tv_nsec) / 1e9;
+}
+
+/// Ticks come at their usual distance, of which only their processor time counts. The longest moves the bold part.
 void Tick(benchmark::State& state) {
     double longest = 0;
     for (auto run : state) {
-        const auto start = std::chrono::steady_clock::now();
+        const double start = ThreadSeconds();
         MirandolPlay.Run();
-        const double seconds = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+        const double seconds = ThreadSeconds() - start;
         state.SetIterationTime(seconds);
         longest = std::max(longest, seconds);
         std::this_thread::sleep_for(std::chrono::milliseconds(15));

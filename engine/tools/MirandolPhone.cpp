@@ -277,7 +277,7 @@ void CMirandolPhone::SetArrangement(const Arrangement& arrangement, std::string_
     const std::lock_guard lock(lock_);
     if (arrangement.record) output_.Reserve();
     if (!arrangement.record) output_.End();
-    if (arrangement.record && !arrangement_.record) DropTake();
+    if (arrangement.record && !arrangement_.record && playing_) DropTake();
     arrangement_ = arrangement;
     chords = chords.substr(0, ChordSheet::longest);
     if (chords == sheet_.Text()) return;

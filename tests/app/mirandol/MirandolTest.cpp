@@ -333,6 +333,18 @@ TEST_F(Loops, AnEditedLoopIsHeardAtOnceAndOfferedForSaving) {
     EXPECT_GT(Library().size(), delivered.size() / 2);
 }
 
+TEST_F(Loops, GetsItsInstrumentsBackAfterASong) {
+    AddEvent(SequenceSlot::Song, 0, MidiStatus::Program, 9);
+    Choose(Instrument(0), piano);
+    PlayChords("C");
+    Open(WindowId::EventList);
+    Click("btnPlay");
+    Pass(2 * bar + 100);
+    const std::string sent = Sent();
+    ASSERT_NE(sent.find("c0 09"), sent.npos);
+    EXPECT_EQ(sent.substr(sent.rfind("c0 "), 5), "c0 00");
+}
+
 TEST_F(Loops, NoSongIsSavedOverTheLibrary) {
     const QByteArray delivered = Library();
     ASSERT_TRUE(SaveMidiFile(File("song.mid"), SequenceSlot::Song));
