@@ -116,6 +116,9 @@ TEST_P(Program, OpensPlaysAndEndsInOrder) {
 
 INSTANTIATE_TEST_SUITE_P(Editions, Program,
                          testing::Values(Edition{"dravmoor", "Tavrolo v12.3", "tavrolo.cfg", "^Live", "key a"},
+                                         Edition{"dravmoor-mirandol", "Mirandol v1.0", "mirandol.cfg", "^Mirandol$",
+                                                 "mousemove_relative 100 377 click 1 mousemove_relative 0 24 click 1 "
+                                                 "mousemove_relative -- -50 -356 click 1"},
                                          Edition{"dravmoor-lumirel", "Lumirel v5.3", "lumirel.cfg", "Karaoke", "key p"},
                                          Edition{
                                              "dravmoor-corvane", "Corvane v3.1", "crv.cfg", "^Chords and Lyrics",
