@@ -301,7 +301,7 @@ void Live::Tick() {
     if (listening && started) SequencerPlay.Enabled = true;
     bWasPlaying = playing;
     for (const auto& [note, release] : notes)
-        if (note >= lowestMidiKey && (listening || (release && midiKeys_.test(note - lowestMidiKey))))
+        if (note >= lowestMidiKey && (!release || midiKeys_.test(note - lowestMidiKey)))
             PlayMidiKey(note - lowestMidiKey, release);
 }
 

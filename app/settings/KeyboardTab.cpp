@@ -19,7 +19,15 @@ struct KeyRow {
 };
 constexpr KeyRow keyRows[] = {{14, 26, {37, 193}}, {29, 41, {86, 220}}, {43, 53, {98, 247}}, {56, 65, {110, 274}}};
 constexpr int keyDistance = 37;
-constexpr int32_t noKey = -1;
+constexpr int32_t liveKeys = 128, noKey = -1;
+
+/// The live key that had the code gets the one that becomes free: of two with the same, only one could be played.
+void Assign(int32_t key, int32_t code) {
+    const int32_t freed = Engine(GetKeyCode)(key);
+    for (int32_t other = 0; other < liveKeys; ++other)
+        if (Engine(GetKeyCode)(other) == code) Engine(SetKeyCode)(other, freed);
+    Engine(SetKeyCode)(key, code);
+}
 
 /// A click selects a live key, and the next key that is pressed plays it from then on.
 class KeyboardTab final : public SettingsTab {
@@ -48,7 +56,7 @@ public:
         const int code = KeyTable::Code(static_cast<QKeyEvent&>(*event));
         if (code < 0 || !isActiveWindow()) return false;
         Guarded("Preferences.KeyDown", [&] {
-            Engine(SetKeyCode)(SelectedKey, code);
+            Assign(SelectedKey, code);
             Fill();
         });
         return true;

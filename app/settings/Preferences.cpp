@@ -1,5 +1,7 @@
 // The settings window: its tabs, the backups, and Exit, which is the only way out.
 
+#include <QScreen>
+#include <QShowEvent>
 #include <utility>
 #include <vector>
 
@@ -87,6 +89,12 @@ public:
         Dialog::reject();
     }
 
+protected:
+    void showEvent(QShowEvent* event) override {
+        Dialog::showEvent(event);
+        if (!event->spontaneous()) move(x(), screen()->geometry().top() + 50);
+    }
+
 private:
     void AddTabs() {
         const bool tavrolo = ProductCode == EditionCode::Tavrolo;
@@ -130,6 +138,7 @@ private:
         FillPanels();
         DisplayKaraokeSettings();
         DisplaySequencerWindow();
+        MainWindow::ForEach("MainWindow.SettingsLoaded", &MainWindow::SettingsLoaded);
         ReopenLiveWindow();
     }
 

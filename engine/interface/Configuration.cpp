@@ -122,7 +122,9 @@ std::optional<Configuration> Configuration::Read(std::span<const uint8_t> data) 
     Configuration configuration;
     const std::string_view header = file.Text();
     configuration.version = file.Number();
-    if (std::ranges::find(headers, header) == std::end(headers)) return {};
+    const auto* known = std::ranges::find(headers, header);
+    if (known == std::end(headers)) return {};
+    configuration.edition = known == headers ? int32_t(EditionCode::Corvane) : int32_t(known - headers);
     if (configuration.version < 1 || configuration.version > newestVersion) return {};
     Reader reader{file};
     Transfer(reader, configuration);
@@ -239,6 +241,13 @@ int32_t ConfigLoad(const uint8_t* data, int32_t size, int32_t* windowId, char* s
         engine.settingsTexts = std::move(read->texts);
         Apply(engine, std::move(*read));
         return 1;
+    });
+}
+
+int32_t ConfigGetEdition(const uint8_t* data, int32_t size) {
+    return Export("ConfigGetEdition", [&](const CZephSeq&) {
+        const auto read = data && size >= 0 ? Configuration::Read({data, size_t(size)}) : std::nullopt;
+        return read ? read->edition : 0;
     });
 }
 

@@ -100,9 +100,11 @@ void SetPrefLiveControl(int32_t method, int32_t chordChannel, int32_t highestCho
                         int32_t surface, int32_t surfaceChannel, int32_t activation, int32_t buttons,
                         int32_t fixation) {
     Export("SetPrefLiveControl", [&](CZephSeq& engine) {
+        const LiveSettings::Surface before{engine.preferences.live.surface, engine.preferences.live.buttons};
         engine.preferences.SetLiveControl({method, chordChannel, highestChordKey, bassChannel, split, programVoice,
                                            confirmRestart, touchVariations, surface, surfaceChannel, activation,
                                            buttons, fixation});
+        if (before.type != surface || before.buttons != buttons) engine.live.SurfaceChanged(before);
         engine.live.PreferencesChanged();
     });
 }

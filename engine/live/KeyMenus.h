@@ -16,6 +16,10 @@ public:
     const LiveSettings::Keys& Settings() const { return keys_; }
     void Use(LiveSettings::Keys keys);
 
+    void ChangeSurface(LiveSettings::Surface from, LiveSettings::Surface to) {
+        LiveSettings::FitDeliveredKeys(keys_.menus[0], from, to);
+    }
+
     // The current menu
 
     const CKeyAction& Key(int32_t key) const { return Menu().keys[size_t(key)]; }

@@ -522,6 +522,11 @@ void CLiveControl::Use(LiveSettings settings) {
     VolumesChanged();
 }
 
+void CLiveControl::SurfaceChanged(LiveSettings::Surface from) {
+    const std::lock_guard lock(state_.lock);
+    menus_.ChangeSurface(from, {preferences_.surface, preferences_.buttons});
+}
+
 void CLiveControl::PreferencesChanged() {
     const std::lock_guard lock(state_.lock);
     const auto method = ChordMethod(std::clamp(preferences_.method.load(), 0, int32_t(ChordMethod::FreeForm)));

@@ -126,6 +126,7 @@ public:
     LiveSettings Settings() const;
     void Use(LiveSettings settings);
     void PreferencesChanged();
+    void SurfaceChanged(LiveSettings::Surface from);  ///< by the user, to that of the preferences
     int32_t PresetCount() const;
     std::string PresetPath(int32_t preset) const;
     void SetPresetSaveInfo(int32_t preset, std::vector<uint8_t> saveInfo);

@@ -120,18 +120,61 @@ constexpr FunctionKey functionKeys[] = {
     {74, 0},  {75, 20}, {76, 1},  {77, 19},                                          // Up Left Down Right
 };
 
+CKeyAction FunctionAction(int32_t function) { return {.type = KeyActionType::Function, .function = function}; }
+CKeyAction ChordAction(std::string_view chord) { return {.type = KeyActionType::Chord, .chord = CChord::Read(chord)}; }
+
 CSubMenu TopMenu() {
     CSubMenu menu;
     for (const ChordKeys& row : chordKeys)
-        for (size_t i = 0; i < row.chords.size() && !row.chords[i].empty(); ++i) {
-            menu.keys[row.first + i].type = KeyActionType::Chord;
-            menu.keys[row.first + i].chord = CChord::Read(row.chords[i]);
-        }
-    for (const FunctionKey& key : functionKeys) {
-        menu.keys[key.key].type = KeyActionType::Function;
-        menu.keys[key.key].function = key.function;
-    }
+        for (size_t i = 0; i < row.chords.size() && !row.chords[i].empty(); ++i)
+            menu.keys[row.first + i] = ChordAction(row.chords[i]);
+    for (const FunctionKey& key : functionKeys) menu.keys[key.key] = FunctionAction(key.function);
     return menu;
+}
+
+// The two small grids of buttons show only the first keys of that menu, without "Start/stop" and without major chords.
+// So they have their own: a row of functions, then rows of chords.
+struct SmallGrid {
+    std::vector<int32_t> functions;
+    std::vector<std::string_view> chords;
+};
+
+const SmallGrid* SmallGridOf(LiveSettings::Surface surface) {
+    using namespace LiveFunctionNumber;
+    constexpr int32_t mainA = 6, mainB = 10, mainC = 14, mainD = 17;
+    static const SmallGrid grids[] = {
+        // clang-format off
+        {{StartStop, IntroEnding, mainA, mainB, FillIn, TempoDown, TempoUp},
+         {"C",  "D",  "E",  "F",  "G",  "A",  "Bb",
+          "Am", "Dm", "Em", "Bm", "G7", "D7", "E7"}},
+        {{StartStop, IntroEnding, mainA, mainB, mainC, mainD, FillIn, TempoDown, TempoUp},
+         {"C",  "D",  "E",  "F",  "G",  "A",  "B",  "Bb",  "Eb",
+          "Cm", "Dm", "Em", "Fm", "Gm", "Am", "Bm", "F#m", "C#m",
+          "C7", "D7", "E7", "F7", "G7", "A7", "B7", "Bb7", "Eb7"}},
+        // clang-format on
+    };
+    const bool isSmall = surface.type == KeySurfaceType::Buttons && size_t(surface.buttons) < std::size(grids);
+    return isSmall ? &grids[surface.buttons] : nullptr;
+}
+
+/// The buttons pass over the row of F1 and over Caps Lock.
+size_t KeyOfButton(size_t button) { return button == 0 ? 0 : button + (button > 28 ? 14 : 13); }
+
+CSubMenu TopMenu(LiveSettings::Surface surface) {
+    CSubMenu menu = TopMenu();
+    const SmallGrid* grid = SmallGridOf(surface);
+    if (!grid) return menu;
+    size_t button = 0;
+    for (const int32_t function : grid->functions) menu.keys[KeyOfButton(button++)] = FunctionAction(function);
+    for (const std::string_view chord : grid->chords) menu.keys[KeyOfButton(button++)] = ChordAction(chord);
+    return menu;
+}
+
+/// Enough for the kinds of keys that are delivered.
+bool IsSame(const CKeyAction& key, const CKeyAction& delivered) {
+    if (key.type != delivered.type) return false;
+    if (key.type == KeyActionType::Function) return key.function == delivered.function;
+    return key.type != KeyActionType::Chord || key.chord == delivered.chord;
 }
 
 // Computer keys by their macOS virtual key codes, row by row from the top left.
@@ -155,4 +198,10 @@ LiveSettings LiveSettings::Default() {
     for (const Voice& voice : voices) keys.voices.push_back(MultiVoice(voice));
     keys.voices.resize(voiceCount, {std::string(unusedVoice), {}});
     return settings;
+}
+
+void LiveSettings::FitDeliveredKeys(CSubMenu& topMenu, Surface from, Surface to) {
+    const CSubMenu before = TopMenu(from), after = TopMenu(to);
+    for (size_t key = 0; key < topMenu.keys.size(); ++key)
+        if (IsSame(topMenu.keys[key], before.keys[key])) topMenu.keys[key] = after.keys[key];
 }

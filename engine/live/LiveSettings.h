@@ -114,6 +114,14 @@ struct LiveSettings {
     /// So that the program can be played from the computer keyboard as delivered.
     static LiveSettings Default();
 
+    /// A KeySurfaceType, and for the buttons their grid.
+    struct Surface {
+        int32_t type, buttons;
+    };
+
+    /// Keys that are still as delivered for one surface become those of another. The musician's own stay.
+    static void FitDeliveredKeys(CSubMenu& topMenu, Surface from, Surface to);
+
     void Write(CFileWriter& file) const;
 
     /// Nothing when the file is damaged.

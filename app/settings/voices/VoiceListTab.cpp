@@ -88,6 +88,13 @@ int32_t Append(std::vector<Entry>& entries, size_t maximum, const Entry& entry) 
 /// A pasted name may have line ends, which would break the file's lines.
 QString NameIn(const QLineEdit& field) { return field.text().replace('\r', ' ').replace('\n', ' ').trimmed(); }
 
+/// A line with this word is passed over when the file is read again.
+bool MayBeName(const QString& name) {
+    if (!name.contains("BasedOn", Qt::CaseInsensitive)) return true;
+    Tell("A name can't contain \"BasedOn\".");
+    return false;
+}
+
 void Export() {
     const QString file = AskFileToSave("Save a voicelist", FileTypes::InsFiles,
                                        QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation), {});
@@ -179,6 +186,7 @@ private:
         if (msb == none) return Tell("Msb must be 0-127.");
         if (lsb == none) return Tell("Lsb must be 0-127.");
         if (name.isEmpty()) return Tell("Enter a name for the bank.");
+        if (!MayBeName(name)) return;
         int32_t index = FindLast(InsBank, [&](const CBank& bank) { return bank.BankNr == number; });
         // The file ties a bank to its number by the name.
         const int32_t namesake =
@@ -204,6 +212,7 @@ private:
         const int32_t bank = lstBanks.Selected(), program = MidiNumber(txtPatchNumber);
         if (bank == none) return Tell("Select a Bank first");
         if (program == none) return Tell("Patchnumber must be 0-127.");
+        if (!MayBeName(NameIn(txtPatchName))) return;
         int32_t index = FindLast(
             InsPatches, [&](const CPatch& patch) { return patch.BankIndex == bank && patch.PatchNr == program; });
         if (index == none)

@@ -71,11 +71,29 @@ Definitions Read(const QString& text) {
     return definitions;
 }
 
+QByteArray Written() {
+    using namespace GlobalStuff;
+    QString names = ".Patch Names\n \n";
+    QString numbers = "\n.Instrument Definitions\n\n";
+    for (size_t index = 0; index < InsBank.size(); ++index) {
+        const CBank& bank = InsBank[index];
+        if (bank.Deleted) continue;
+        names += "\n[" + bank.BankName.trimmed() + "]\n";
+        for (const CPatch& patch : InsPatches) {
+            if (patch.Deleted || patch.BankIndex != static_cast<int32_t>(index)) continue;
+            names += QString::number(patch.PatchNr) + '=' + patch.PatchName + '\n';
+        }
+        numbers += "Patch[" + QString::number(bank.BankNr) + "]=" + bank.BankName.trimmed() + '\n';
+    }
+    return (names + numbers).toUtf8();
+}
+
 }  // namespace
 
 bool GlobalStuff::LoadIns(const QString& file) {
     const std::optional<QByteArray> data = ReadFile("instrument definitions", file);
     if (!data) return false;
+    if (InsBank.empty() && *data == Written()) return true;  // the user has deleted all banks in an earlier run
     Definitions definitions = Read(Decode(*data));
     if (definitions.banks.size() > maximumBanks || definitions.patches.size() > maximumPatches) {
         TellNotLoaded("instrument definitions", file, "It names more banks or instruments than there is room for.");
@@ -91,22 +109,7 @@ bool GlobalStuff::LoadIns(const QString& file) {
     return true;
 }
 
-bool GlobalStuff::SaveIns(const QString& file) {
-    if (InsBank.empty()) return true;
-    QString names = ".Patch Names\n \n";
-    QString numbers = "\n.Instrument Definitions\n\n";
-    for (size_t index = 0; index < InsBank.size(); ++index) {
-        const CBank& bank = InsBank[index];
-        if (bank.Deleted) continue;
-        names += "\n[" + bank.BankName.trimmed() + "]\n";
-        for (const CPatch& patch : InsPatches) {
-            if (patch.Deleted || patch.BankIndex != static_cast<int32_t>(index)) continue;
-            names += QString::number(patch.PatchNr) + '=' + patch.PatchName + '\n';
-        }
-        numbers += "Patch[" + QString::number(bank.BankNr) + "]=" + bank.BankName.trimmed() + '\n';
-    }
-    return WriteFile("instrument definitions", file, (names + numbers).toUtf8());
-}
+bool GlobalStuff::SaveIns(const QString& file) { return WriteFile("instrument definitions", file, Written()); }
 
 QString GlobalStuff::NoteName(int32_t note) { return TextOf(Engine(GetNoteName), note); }
 
@@ -115,7 +118,7 @@ QString GlobalStuff::InstrumentName(int32_t msb, int32_t lsb, int32_t program) {
     QString name;
     QString fallback;
     for (const CPatch& patch : InsPatches) {
-        if (patch.PatchNr != program || patch.BankNr < 0) continue;
+        if (patch.PatchNr != program || patch.BankNr < 0 || patch.Deleted) continue;
         if (patch.BankNr == asked)
             name = patch.PatchName;
         else if (patch.BankNr == GmBank)

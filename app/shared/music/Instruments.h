@@ -40,7 +40,7 @@ inline constexpr int32_t GmBank = 0;  // whose names stand in for those that a b
 /// stay as they are; the user is told why.
 bool LoadIns(const QString& file);
 
-/// Writes the lists. When that fails, the old file stays and the user is told why.
+/// Writes the lists, also empty ones. When that fails, the old file stays and the user is told why.
 bool SaveIns(const QString& file);
 
 /// "C5" for 60.

@@ -28,7 +28,7 @@ const MainWindowKind& KindOfWindow(int32_t id) {
          songView},
         {"WindowStyle", "Style Editor"},
         {"WindowMultiVoices",
-         "Multi-Voices",
+         "Multivoices",
          {&MultivoiceDefinitionLeft, &MultivoiceDefinitionTop, &MultivoiceDefinitionWidth,
           &MultivoiceDefinitionHeight}},
         {"WindowLive", "Live", {&LiveLeft, &LiveTop, &LiveWidth, &LiveHeight}},

@@ -157,6 +157,9 @@ public:
     /// The user has changed how lyrics are shown.
     virtual void ShowKaraokeSettings() {}
 
+    /// A backup has replaced all settings, with the multi-voices and the note generators.
+    virtual void SettingsLoaded() {}
+
     /// The song begins to play. A play button reads "Stop" now.
     virtual void SongStarts(int32_t /*fromBar*/) {}
 

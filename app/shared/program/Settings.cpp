@@ -247,6 +247,9 @@ bool GlobalStuff::LoadConfiguration(const QString& file) {
     Guarded("Global.LoadConfiguration", [&] {
         const std::optional<QByteArray> data = ReadFile("configuration", file);
         if (!data) return;
+        const int32_t edition = Engine(ConfigGetEdition)(BytesOf(*data), static_cast<int32_t>(data->size()));
+        if (edition != 0 && edition != ProductCode)
+            return TellNotLoaded("configuration", file, "It belongs to another edition of this program.");
         Path styleFolder{}, midiFolder{}, style{};
         int32_t isDefault = 0;
         ShowWaitPointer(true);  // until the MIDI devices are open

@@ -75,8 +75,8 @@ inline int32_t LiveUIbuttons = 0;
 /// Reads the preferences above from the engine. LoadConfiguration does it too.
 void ReadPreferences();
 
-/// Reads all settings, and brings back the last style. When the file can't be read or is damaged, nothing changes and
-/// the user is told why.
+/// Reads all settings, and brings back the last style. When the file can't be read, is damaged or another edition's,
+/// nothing changes and the user is told why.
 bool LoadConfiguration(const QString& file);
 
 /// Writes all settings. When that fails, the old file stays and the user is told why.

@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "pickers/Timesignature.h"
+#include "platform/ClickLabel.h"
 #include "platform/Forms.h"
 #include "platform/Messages.h"
 #include "shared/engine/Engine.h"
@@ -28,21 +29,6 @@ namespace {
 const Command windowStyle("WindowStyle", StyleEditor::Open);
 
 constexpr int32_t mostBars = 999;  // a style with a longer variation can't be loaded
-
-class TrackLabel final : public QLabel {
-public:
-    TrackLabel(QWidget* parent, std::function<void()> pressed) : QLabel(parent), pressed_(std::move(pressed)) {
-        setAlignment(Qt::AlignCenter);
-    }
-
-protected:
-    void mousePressEvent(QMouseEvent*) override {
-        if (!text().isEmpty()) Guarded("StyleEditor.lblTrackNr.MouseDown", pressed_);
-    }
-
-private:
-    std::function<void()> pressed_;
-};
 
 int32_t StyleSeqId() { return SequenceSlot::OfStyle(CurrentStyleId); }
 
@@ -95,7 +81,11 @@ void StyleEditor::Layout() {
     Place(lblTrackName, {5, 121, 75, 20});
     lblTrackName.raise();
     for (int32_t i = 0; i < 16; ++i) {
-        lblTrackNr.at(i) = new TrackLabel(form_, [this, i] { SelectTrack(strips_.FirstRow() + i); });
+        auto* label = new ClickLabel(form_);
+        lblTrackNr.at(i) = label;
+        On(*label, &ClickLabel::Pressed, "StyleEditor.lblTrackNr.MouseDown", [this, i, label] {
+            if (!label->text().isEmpty()) SelectTrack(strips_.FirstRow() + i);
+        });
         const QRect strip = seqView.PlaceOf({i, SeqElementType::Mute}).translated(seqView.pos());
         PlaceAs(*lblTrackNr.at(i), "lblTrackNr" + QString::number(i), {5, strip.y(), 19, strip.height()});
     }

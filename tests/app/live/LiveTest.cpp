@@ -95,14 +95,14 @@ TEST_F(LiveWindow, LeavesNoNoteHangingWhenItCloses) {
     EXPECT_EQ(SentNotes(), "-60 -61 ");
 }
 
-TEST_F(LiveWindow, IsPlayedFromAMidiKeyboardWhileSomethingPlays) {
+TEST_F(LiveWindow, IsPlayedFromAMidiKeyboard) {
     Engine(SetPrefLiveControl)(0, 0, 54, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0);
     AssignNote(0, 60);
     const auto midi = [](uint8_t velocity) { Receive({0x90, 36, velocity}); };
     midi(80);
     midi(0);
     Pass(15);
-    EXPECT_EQ(SentNotes(), "");
+    EXPECT_EQ(SentNotes(), "+60 -60 ");
 
     Engine(SmfAddEventNoPointer)(0, 19200, 0x90, 64, 100, 480, "");
     Engine(SmfPlay)(0, 0, 0, 0, 0, 0, 0);

@@ -72,8 +72,6 @@ TEST_F(Instruments, StayWhenAFileIsNoGood) {
     const QByteArray good = ".Patch Names\n[A]\n1=One\n.Instrument Definitions\nPatch[0]=A\n";
     EXPECT_FALSE(Load(".Patch Names\n" + QByteArray("[A]\n").repeated(1002)));
     EXPECT_TRUE(Boxes.Take().startsWith("Unable to load instrument definitions " + path));
-    EXPECT_TRUE(SaveIns(path));  // nothing to write, so the file stays
-    EXPECT_EQ(Saved().size(), 13 + 4 * 1002);
 
     EXPECT_TRUE(Load(good));
     EXPECT_FALSE(LoadIns(File("missing.ins")));
@@ -81,12 +79,19 @@ TEST_F(Instruments, StayWhenAFileIsNoGood) {
     EXPECT_EQ(InsPatches.size(), 1u);
 }
 
+TEST_F(Instruments, AreWrittenAlsoWhenThereAreNone) {
+    ASSERT_TRUE(SaveIns(path));
+    EXPECT_TRUE(LoadIns(path));  // as at the next start
+    EXPECT_EQ(Boxes.Take(), "");
+
+    InsBank = {{"Gm", 0, 0, false, 0}};
+    EXPECT_FALSE(LoadIns(path));
+    EXPECT_EQ(Boxes.Take(), "No patch names found in " + path);
+}
+
 TEST_F(Instruments, AreNamed) {
-    InsPatches = {{"P0", 0, 0, false, 0},
-                  {"Q0", 129, 0, true, 1},
-                  {"", 129, 1, false, 1},
-                  {"P1", 0, 1, false, 0},
-                  {"Lost", -1, 0, true, 2}};
+    InsPatches = {{"P0", 0, 0, false, 0}, {"Q0", 129, 0, false, 1}, {"Deleted", 129, 0, true, 1},
+                  {"", 129, 1, false, 1}, {"P1", 0, 1, false, 0},   {"Lost", -1, 0, true, 2}};
     EXPECT_EQ(InstrumentName(1, 1, 0), "Q0");
     EXPECT_EQ(InstrumentName(2, 0, 0), "P0");
     EXPECT_EQ(InstrumentName(-1, 5, 0), "P0");

@@ -1,0 +1,55 @@
+// How long the settings window takes to stand, with 500 multi-voices in use and 20 ports in each list.
+
+#include <benchmark/benchmark.h>
+#include <jack/jack.h>
+
+#include <QTimer>
+#include <string>
+
+#include "shared/engine/Engine.h"
+#include "shared/music/Instruments.h"
+#include "shared/program/Command.h"
+#include "shared/program/Program.h"
+#include "shell/App.h"
+
+namespace {
+
+constexpr int ports = 20;
+
+void OpenAndLeave(benchmark::State& state) {
+    for (auto run : state) {
+        QTimer::singleShot(0, [] {
+            QApplication::activeModalWidget()->grab();
+            QApplication::activeModalWidget()->close();
+        });
+        Command::Find("FilePreference")->Run();
+    }
+    int32_t last = ports - 1;
+    Engine(MidiPortGetNameSource)(&last, nullptr, 0);
+    if (last < 0) state.SetLabel("without the ports: no JACK server runs");
+}
+BENCHMARK(OpenAndLeave)->Unit(benchmark::kMillisecond);
+
+void AddPorts() {
+    jack_client_t* client = jack_client_open("bench", JackNoStartServer, nullptr);
+    if (!client) return;
+    for (int port = 0; port < 2 * ports; ++port)
+        jack_port_register(client, ("port " + std::to_string(port)).c_str(), JACK_DEFAULT_MIDI_TYPE,
+                           port < ports ? JackPortIsInput : JackPortIsOutput, 0);
+    jack_activate(client);
+}
+
+}  // namespace
+
+int main(int argumentCount, char** arguments) {
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    App app(argumentCount, arguments);
+    AddPorts();
+    GlobalStuff::ProductCode = EditionCode::Tavrolo;
+    Engine(ObjectsInit)(EditionCode::Tavrolo);
+    for (int32_t voice = 0; voice < GlobalStuff::multiVoiceCount; ++voice)
+        Engine(SetVoiceName)(voice, QByteArray("Voice " + QByteArray::number(voice)));
+    benchmark::Initialize(&argumentCount, arguments);
+    benchmark::RunSpecifiedBenchmarks();
+    Engine(ObjectsClose)();
+}
