@@ -22,17 +22,10 @@ QStringList Numbered(const QString& prefix, int first, int last) {
 
 QStringList Channels() { return Numbered("", 1, 16); }
 QStringList Controllers() { return Numbered("ctrl-", 0, 127); }
-
-QStringList Notes() {
-    QStringList rows;
-    for (int32_t note = 0; note < 128; ++note) rows += NoteName(note);
-    return rows;
-}
-
-QStringList Messages() { return Notes() + Controllers() + Numbered("patch-", 0, 127); }
+QStringList Messages() { return NoteNames() + Controllers() + Numbered("patch-", 0, 127); }
 
 QStringList ThreeKeys() {
-    const QStringList notes = Notes();
+    const QStringList notes = NoteNames();
     QStringList rows;
     for (int key = 0; key + 2 < notes.size(); ++key)
         rows += notes[key] + " +" + notes[key + 1] + " + " + notes[key + 2];
@@ -55,8 +48,8 @@ public:
               "Full keyboard", "Guitar", "Free form"});
         Bind(popChordFixation, fixation_, Rows("None", Controllers()));
         Bind(popChordChannel, chordChannel_, Rows("All", Channels()));
-        Bind(PopSplit, split_, Rows("None", Notes()));
-        Bind(popHighestChordKey, highestChordKey_, Notes());
+        Bind(PopSplit, split_, Rows("None", NoteNames()));
+        Bind(popHighestChordKey, highestChordKey_, NoteNames());
         Bind(popBassChannel, bassChannel_, Rows("None", Channels()));
         Bind(PopUserInterfaceType, LiveUItype,
              {"Computer keyboard", "MIDI keyboard controller", "Touch screen and remote"});

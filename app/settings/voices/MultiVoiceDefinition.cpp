@@ -13,7 +13,7 @@ using namespace GlobalStuff;
 
 namespace {
 
-constexpr int longestName = 79;
+constexpr int longestName = 79;  // in bytes
 
 class MultiVoiceDefinition final : public MainWindow, public OneWindow<MultiVoiceDefinition> {
 public:
@@ -72,7 +72,9 @@ private:
 
     void UpdateMultiVoice() {
         if (VoiceList.ListIndex() < 0) return;
-        Engine(SetVoiceName)(Selected(), txtName.text().toUtf8());
+        QString name = txtName.text();
+        while (name.toUtf8().size() > longestName || !name.isValidUtf16()) name.chop(1);
+        Engine(SetVoiceName)(Selected(), name.toUtf8());
         for (VoicePanel& panel : panels_) panel.Store(Selected());
         ShowSelected();
     }

@@ -157,7 +157,7 @@ public:
     /// The user has changed how lyrics are shown.
     virtual void ShowKaraokeSettings() {}
 
-    /// A backup has replaced all settings, with the multi-voices and the note generators.
+    /// A backup has replaced all settings, the multi-voices among them.
     virtual void SettingsLoaded() {}
 
     /// The song begins to play. A play button reads "Stop" now.

@@ -140,7 +140,7 @@ TEST_F(MultiVoices, TakeAPickedPatchAndComeBackWithABackup) {
     InDialog([] { Click("lblVoice3"); },
              [] {
                  auto& list = Control<QTreeWidget>("lstPatches");
-                 Choose("popBank", 0);
+                 list.scrollToTop();
                  Click(*list.viewport(), list.visualItemRect(list.topLevelItem(4)).center());
              });
     EXPECT_EQ(Shown("txtPatch3") + Shown("txtMsb3") + Shown("txtLsb3"), "4--");
