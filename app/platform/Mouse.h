@@ -33,10 +33,10 @@ public:
     QPoint Start() const { return start_; }
 
     /// Whether the left button drags. That begins some pixels away, or a trembling hand would move what it only clicks.
-    bool Drags(const QMouseEvent& event) {
+    bool Drags(const QMouseEvent& event, int distance = QApplication::startDragDistance()) {
         if (button_ != Qt::LeftButton) return false;
         const QPoint way = event.position().toPoint() - start_;
-        return dragging_ = dragging_ || way.manhattanLength() >= QApplication::startDragDistance();
+        return dragging_ = dragging_ || way.manhattanLength() >= distance;
     }
 
 private:

@@ -8,8 +8,10 @@
 #include "platform/Look.h"
 #include "platform/Picture.h"
 #include "shared/engine/Engine.h"
+#include "shared/files/SongsAndStyles.h"
 #include "shared/music/Texts.h"
 #include "shared/program/Settings.h"
+#include "zephnumbers.h"
 
 namespace {
 
@@ -161,9 +163,17 @@ void MeasureStaffTexts(int32_t slot, int scale) {
     QSize size(0, 0);
     while (Engine(SmfSetEventPixels)(slot, &event, size.width(), size.height(), text, sizeof text, &kind), event > 0) {
         const int32_t status = Engine(SmfGetEventStatus)(slot, event);
-        const QFontMetrics& metrics = status == 1 || status == 5 ? sung : named;
+        const QFontMetrics& metrics = status == MetaType::Text || status == MetaType::Lyric ? sung : named;
         size = {metrics.horizontalAdvance(GlobalStuff::Encode(text)), metrics.height()};
     }
+}
+
+StaffLayout LayOutStaff(const StaffSettings& settings, StaffMedium medium, StaffStart start, QSize size) {
+    StaffLayout layout{start};
+    Engine(StaffCreate)(GlobalStuff::CurrentSeqId, settings.channel, static_cast<int32_t>(medium), &layout.next.bar,
+                        size.width(), size.height(), settings.grid, settings.resolution, settings.StaffLineHeight,
+                        &layout.next.row, &layout.rowCount);
+    return layout;
 }
 
 bool DrawStaffPage(QPainter& painter, int scale) {
@@ -173,10 +183,15 @@ bool DrawStaffPage(QPainter& painter, int scale) {
     return index > 0;
 }
 
-void DrawStaffSign(QPainter& painter, int32_t index, int scale, bool isLit) {
+QRect DrawStaffSign(QPainter& painter, int32_t index, int scale, bool isLit) {
+    const auto sign = SignAt(index);
+    if (!sign) return {};
     painter.setRenderHint(QPainter::Antialiasing);
-    if (const auto sign = SignAt(index)) Draw(painter, *sign, scale, isLit);
+    Draw(painter, *sign, scale, isLit);
+    return {sign->x - scale, sign->y - scale, sign->width + 2 * scale, sign->height + 2 * scale};
 }
+
+QString TextOfStaffSign(int32_t index) { return GlobalStuff::Encode(SignAt(index).value_or(Sign()).text); }
 
 void DrawNewNote(QPainter& painter, int scale, bool isOnColumn) {
     static constexpr struct {
