@@ -1,5 +1,5 @@
-// Event list and piano roll on a song of 100,000 events, in windows of 1600 x 1000: a page drawn anew, a step of a
-// drag, and a tick of the followers.
+// Event list, piano roll and staff on a song of 100,000 events, in windows of 1600 x 1000: a page drawn anew, a step of
+// a drag, and a tick of the followers.
 
 #include <benchmark/benchmark.h>
 
@@ -10,6 +10,7 @@
 #include "LongSong.h"
 #include "sequencer/eventlist/SeqEventList.h"
 #include "sequencer/roll/SeqRoll.h"
+#include "sequencer/staff/SeqStaff.h"
 #include "shared/play/Transport.h"
 #include "shell/App.h"
 
@@ -43,6 +44,26 @@ void Drag(benchmark::State& state) {
     Mouse(roll, QEvent::MouseButtonRelease, note);
 }
 
+void AllRows(benchmark::State& state) {
+    SeqStaff& window = TurnedTo<SeqStaff>(state.range(0));
+    window.findChild<QComboBox*>("popStaffChannel")->setCurrentText("All");
+    for (auto run : state) window.ShowSong();
+}
+
+void StaffDrag(benchmark::State& state) {
+    auto& staff = *TurnedTo<SeqStaff>(state.range(0)).findChild<Staff*>();
+    QPoint note(0, 0);
+    for (int at = 0; at < 100'000 && Engine(StaffGetEventAt)(note.x(), note.y(), nullptr) < 0; ++at)
+        note = {at / 100, at % 100};
+    Mouse(staff, QEvent::MouseButtonPress, note);
+    int step = 0;
+    for (auto run : state) {
+        Mouse(staff, QEvent::MouseMove, note + QPoint(20 + ++step % 50, 0));
+        QCoreApplication::processEvents();  // the preview is drawn by the paint event
+    }
+    Mouse(staff, QEvent::MouseButtonRelease, note);
+}
+
 /// Ticks come at their usual distance: read the processor time, which includes the turning of pages.
 void Follow(benchmark::State& state) {
     Engine(SmfPlay)(0, int32_t(state.range(0)), 0, 0, 0, 0, 0);
@@ -60,6 +81,9 @@ void FirstAndLastBars(benchmark::internal::Benchmark* bench) {
 
 BENCHMARK(Page<SeqEventList>)->Apply(FirstAndLastBars);
 BENCHMARK(Page<SeqRoll>)->Apply(FirstAndLastBars);
+BENCHMARK(Page<SeqStaff>)->Apply(FirstAndLastBars);
+BENCHMARK(AllRows)->Apply(FirstAndLastBars);
+BENCHMARK(StaffDrag)->Apply(FirstAndLastBars);
 BENCHMARK(Drag)->Apply(FirstAndLastBars);
 BENCHMARK(Follow)->Apply(FirstAndLastBars);
 

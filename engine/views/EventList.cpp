@@ -86,7 +86,7 @@ void CEventList::Create(const CMidiSequence& sequence, const ListFilter& filter,
     }
 
     const int64_t wide = width;
-    const int64_t widths[] = {wide * 110 / 600, wide / 15, wide * 90 / 600, wide * 210 / 600, wide * 70 / 600};
+    const int64_t widths[] = {wide * 102 / 600, wide / 18, wide * 145 / 600, wide * 186 / 600, wide * 64 / 600};
     for (size_t i = 0; i < std::size(widths); ++i) edges_[i + 1] = int32_t(edges_[i] + widths[i]);
     edges_[columns] = width - 1;
 }

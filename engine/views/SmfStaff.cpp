@@ -132,7 +132,9 @@ std::optional<CSmfStaff::Place> CSmfStaff::PlaceAt(int32_t x, int32_t y) {
 
 /// Steps are a quarter of a line's distance high, with the black keys between them.
 int32_t CSmfStaff::KeyAt(const StaffPage::Row& row, const StaffPage::Bar& bar, const Time& time, int32_t y) const {
-    const int32_t line = view_.scale.line, middleC = row.staffTop + row.staves.front().middleC;
+    const int32_t line = view_.scale.line;
+    const int32_t middleC =  // which fills the gap between two hands
+        std::clamp(y, row.staffTop + row.staves.front().middleC, row.staffTop + row.staves.back().middleC);
     const int32_t place = FloorDivided(8 * (middleC - y) + line, 2 * line), step = FloorDivided(place, 2);
     if (place != 2 * step) return std::max(WhiteKey(step + 1) - 1, WhiteKey(step));
     const auto head = std::find_if(bar.heads.begin(), bar.heads.end(), [&](const StaffPage::Head& at) {

@@ -246,6 +246,9 @@ Spelling::Spelling(const std::array<int32_t, 12>& tones) {
         int32_t inScale = 0;
         for (int32_t tone = 0; tone < 12; ++tone)
             if (major[size_t(tone - 7 * key + 84) % 12]) inScale += tones[size_t(tone)];
+        // In its minor key the leading note takes the place of the major's fifth.
+        const auto count = [&](int32_t tone) { return tones[size_t(tone + 7 * key + 84) % 12]; };
+        inScale += std::max(count(8) - count(7), 0);
         if (inScale > best) best = inScale, sharps = key;
     }
     flats_[10] = sharps < 2;  // Bb, Eb, Ab, Db and Gb, one after the other

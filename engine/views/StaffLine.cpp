@@ -45,7 +45,10 @@ StaffSetter::StaffSetter(const CMidiSequence& sequence, const StaffView& view, c
       song_(song),
       lastBar_(song.LastBar(sequence, view.grid)),
       spelling_(SpellingOf(song)),
-      parts_(std::move(parts)) {}
+      parts_(std::move(parts)),
+      swing_(sequence, view.grid) {
+    for (const StaffPart& part : parts_) swing_.AddStaff(part.notes);
+}
 
 std::vector<StaffLineBar> StaffSetter::Line(int32_t firstBar) {
     const int32_t width = view_.width - 15 * view_.scale.line / 4;  // behind the clef
@@ -71,7 +74,7 @@ const std::vector<StaffChord>& StaffSetter::Written(StaffPart& part, int32_t bar
         std::vector<StaffBar> bars;
         const int32_t first = view_.firstBar + int32_t(part.written.size());
         for (int32_t i = 0; i < together; ++i) bars.emplace_back(sequence_, first + i);
-        for (auto& chords : WriteNotes(sequence_, part.notes, bars, view_.grid))
+        for (auto& chords : WriteNotes(sequence_, part.notes, bars, view_.grid, swing_))
             part.written.push_back(std::move(chords));
     }
     return part.written[place];
@@ -96,6 +99,7 @@ void StaffSetter::AddTexts(StaffLineBar& setting) const {
         const EventDetails& details = sequence_.Details(event.id);
         StaffText text{.unit = std::min((bar.Unit(event.tick) + step / 2) / step, (bar.length - 1) / step) * step};
         text.sign = {.kind = KindOf(event.status), .eventId = event.id, .tick = event.tick};
+        text.hasHyphen = event.wordGoesOn;
         text.sign.text = TextOf(sequence_, event.id);
         const bool isMeasured = details.height > 0;
         const int32_t letters = int32_t(std::count_if(text.sign.text.begin(), text.sign.text.end(),
@@ -149,7 +153,8 @@ void StaffSetter::SetPlaces(StaffLineBar& bar, Reach& reach) const {
         const auto first = text;
         for (; text != bar.texts.end() && text->unit == column.unit; ++text) place = std::max(place, reachOf(*text));
         for (auto here = first; here != text; ++here)
-            reachOf(*here) = std::max(reachOf(*here), place + std::min(here->sign.box.width + line / 2, 8 * line));
+            reachOf(*here) = std::max(
+                reachOf(*here), place + std::min(here->sign.box.width + (here->hasHyphen ? line : line / 2), 8 * line));
         column.place = place;
     }
     const StaffColumn& last = bar.columns.back();

@@ -38,6 +38,7 @@ struct StaffColumn {
 struct StaffText {
     int32_t unit;
     StaffSign sign;  // its place on the page is still open
+    bool hasHyphen = false;
 };
 
 /// Where the columns of a bar stand on the page.
@@ -88,4 +89,5 @@ private:
     const int32_t lastBar_;
     const Spelling spelling_;
     std::vector<StaffPart> parts_;
+    StaffSwing swing_;
 };

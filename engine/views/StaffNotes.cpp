@@ -30,13 +30,19 @@ struct Start {
 /// Reads the notes of one staff.
 class Writer {
 public:
-    Writer(const CMidiSequence& sequence, std::span<const StaffNote> notes, const StaffGrid& grid)
-        : sequence_(sequence), notes_(notes), grid_(grid) {}
+    Writer(const CMidiSequence& sequence, std::span<const StaffNote> notes, const StaffGrid& grid, StaffSwing& swing)
+        : sequence_(sequence), notes_(notes), grid_(grid), swing_(swing) {}
 
     /// All that begins in these bars, with the last that began ahead of them.
     std::vector<Start> Starts(std::span<const StaffBar> bars) const;
 
     std::vector<Triplet> Triplets(const StaffBar& bar) const;
+
+    /// What is played in thirds: true triplets, and beats that are only swung.
+    struct Thirds {
+        std::vector<Triplet> triplets, swung;
+    };
+    Thirds ThirdsOf(const StaffBar& bar) const;
 
 private:
     size_t FirstNote(int32_t bar) const;
@@ -48,6 +54,7 @@ private:
     const CMidiSequence& sequence_;
     const std::span<const StaffNote> notes_;
     const StaffGrid grid_;
+    StaffSwing& swing_;
 };
 
 size_t Writer::FirstNote(int32_t bar) const {
@@ -66,12 +73,11 @@ int32_t Writer::BarOf(const StaffNote& note) const {
     return bar + (note.tick >= FirstWrittenTick(sequence_, bar + 1, grid_));
 }
 
-/// Where notes stand nearer to the thirds of a half, quarter or eighth than to the grid. One must begin on the second
-/// third, or in another triplet of the bar: else the time is swung, which reads better as a dotted note and a short
-/// one.
-std::vector<Triplet> Writer::Triplets(const StaffBar& bar) const {
+/// Where notes stand nearer to the thirds of a half, quarter or eighth than to the grid. In a triplet one begins on
+/// the second third.
+Writer::Thirds Writer::ThirdsOf(const StaffBar& bar) const {
     std::vector<Triplet> triplets, swung;
-    if (bar.HasTriples()) return triplets;
+    if (bar.HasTriples()) return {};
     const auto notes = Notes(bar.number);
     for (const int32_t length : {48, 24, 12}) {
         if (length < 4 * grid_.start) continue;
@@ -98,10 +104,17 @@ std::vector<Triplet> Writer::Triplets(const StaffBar& bar) const {
             }
         }
     }
-    const auto isQuarter = [](const Triplet& triplet) { return triplet.length == quarterNote; };
-    if (std::any_of(triplets.begin(), triplets.end(), isQuarter))
-        triplets.insert(triplets.end(), swung.begin(), swung.end());
-    return triplets;
+    return {triplets, swung};
+}
+
+std::vector<Triplet> Writer::Triplets(const StaffBar& bar) const {
+    Thirds thirds = ThirdsOf(bar);
+    if (thirds.swung.empty() || !swing_.IsInTriplets(bar)) return thirds.triplets;
+    for (const Triplet& beat : thirds.swung) {
+        const auto isInside = [&](const Triplet& other) { return beat.IsCutBy(other.start + 1); };
+        if (std::none_of(thirds.triplets.begin(), thirds.triplets.end(), isInside)) thirds.triplets.push_back(beat);
+    }
+    return thirds.triplets;
 }
 
 void Writer::AddStarts(const StaffBar& bar, std::vector<Start>& starts) const {
@@ -336,9 +349,19 @@ int32_t FirstWrittenTick(const CMidiSequence& sequence, int32_t bar, const Staff
         std::min<int64_t>(before.firstTick + (border + 2 * wholeNote - 1) / (2 * wholeNote), before.endTick));
 }
 
+bool StaffSwing::IsInTriplets(const StaffBar& bar) {
+    const auto [known, isNew] = bars_.try_emplace(bar.number, false);
+    if (!isNew) return known->second;
+    for (const auto notes : staves_)
+        for (const Triplet& triplet : Writer(sequence_, notes, grid_, *this).ThirdsOf(bar).triplets)
+            known->second |= triplet.length == quarterNote;
+    return known->second;
+}
+
 std::vector<std::vector<StaffChord>> WriteNotes(const CMidiSequence& sequence, std::span<const StaffNote> notes,
-                                                std::span<const StaffBar> bars, const StaffGrid& grid) {
-    const Writer writer(sequence, notes, grid);
+                                                std::span<const StaffBar> bars, const StaffGrid& grid,
+                                                StaffSwing& swing) {
+    const Writer writer(sequence, notes, grid, swing);
     const std::vector<Start> starts = writer.Starts(bars);
     std::vector<std::vector<StaffChord>> written;
     auto next = starts.begin();

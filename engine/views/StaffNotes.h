@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <span>
 #include <vector>
 
@@ -55,6 +56,23 @@ struct StaffChord {
 /// From this tick on played notes are written in this bar and not in the one before: a little early counts.
 int32_t FirstWrittenTick(const CMidiSequence& sequence, int32_t bar, const StaffGrid& grid);
 
+/// Swing reads best as a dotted note and a short one, unless the bar has true triplets. That is decided for all staves
+/// together, so that what sounds together stands in one column.
+class StaffSwing {
+public:
+    StaffSwing(const CMidiSequence& sequence, const StaffGrid& grid) : sequence_(sequence), grid_(grid) {}
+
+    void AddStaff(std::span<const StaffNote> notes) { staves_.push_back(notes); }
+    bool IsInTriplets(const StaffBar& bar);
+
+private:
+    const CMidiSequence& sequence_;
+    const StaffGrid grid_;
+    std::vector<std::span<const StaffNote>> staves_;
+    std::map<int32_t, bool> bars_;  // that have been asked for
+};
+
 /// Writes the notes of one staff, which come in the order of time, for some bars in a row.
 std::vector<std::vector<StaffChord>> WriteNotes(const CMidiSequence& sequence, std::span<const StaffNote> notes,
-                                                std::span<const StaffBar> bars, const StaffGrid& grid);
+                                                std::span<const StaffBar> bars, const StaffGrid& grid,
+                                                StaffSwing& swing);

@@ -26,8 +26,8 @@ std::vector<StaffPart> PartsOf(int32_t channel, std::vector<StaffNote>& notes, i
     }
     const auto isHigh = [](const StaffNote& note) { return note.key >= middleC; };
     const auto low = std::stable_partition(notes.begin(), notes.end(), isHigh);
-    const Staff upper{.top = 0, .middleC = 5 * line, .middleStep = 6, .lowestStem = 4 * line};
-    const Staff lower{.top = 6 * line, .middleC = 5 * line, .middleStep = -6, .highestStem = 6 * line};
+    const Staff upper{.top = 0, .middleC = 5 * line, .middleStep = 6, .lowestStem = 6 * line};
+    const Staff lower{.top = 9 * line, .middleC = 8 * line, .middleStep = -6, .highestStem = 7 * line};
     return {{channel, upper, {notes.begin(), low}}, {channel, lower, {low, notes.end()}}};
 }
 
@@ -37,6 +37,7 @@ public:
     TextRows(const std::vector<StaffLineBar>& bars, int32_t kind, int32_t line) {
         constexpr size_t mostRows = 4;
         std::vector<int32_t> ends;  // of each row
+        std::vector<size_t> syllables;
         int32_t highest = 0;
         for (const StaffLineBar& bar : bars)
             for (const StaffText& text : bar.texts) {
@@ -50,10 +51,14 @@ public:
                 ends[row] = sign.box.x + sign.box.width + line / 2;
                 highest = std::max(highest, sign.box.height);
                 sign.box.y = int32_t(row);
+                if (text.hasHyphen) syllables.push_back(signs_.size());
                 signs_.push_back(std::move(sign));
             }
         for (StaffSign& sign : signs_) sign.box.y = sign.box.y * (highest + line / 2) + highest - sign.box.height;
         height_ = int32_t(ends.size()) * (highest + line / 2);
+        std::vector<StaffSign> hyphens;
+        for (const size_t syllable : syllables) hyphens.push_back(HyphenBehind(syllable, line));
+        signs_.insert(signs_.end(), hyphens.begin(), hyphens.end());
     }
 
     int32_t Height() const { return height_; }
@@ -66,6 +71,15 @@ public:
     }
 
 private:
+    /// Halfway to the next syllable, if that stands beside it.
+    StaffSign HyphenBehind(size_t syllable, int32_t line) const {
+        const Box& box = signs_[syllable].box;
+        const int32_t end = box.x + box.width, width = line / 2 - 1;
+        const bool isBeside = syllable + 1 < signs_.size() && signs_[syllable + 1].box.y == box.y;
+        const int32_t gap = isBeside ? std::max(signs_[syllable + 1].box.x - end, width) : line;
+        return {Line, {end + (gap - width) / 2, box.y + 3 * box.height / 4, width, 0}};
+    }
+
     std::vector<StaffSign> signs_;
     int32_t height_ = 0;
 };

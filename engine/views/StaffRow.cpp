@@ -31,10 +31,9 @@ void StaffRow::Write(const std::vector<StaffLineBar>& bars, int32_t lastBar) {
 void StaffRow::Add(const StaffSign& sign) {
     signs_.push_back(sign);
     const Box& box = sign.box;
-    const int32_t lowest = parts_.back().staff.top + 4 * line_;
     if (sign.kind == Signature || sign.kind == BarNumber || sign.kind == ChannelNumber) return;
     above_ = std::max(above_, -box.y - std::min(box.height, 0));
-    below_ = std::max(below_, box.y + box.height - lowest);
+    below_ = std::max(below_, box.y + box.height - Bottom());
 }
 
 void StaffRow::AddStaves() {
@@ -49,6 +48,7 @@ void StaffRow::AddStaves() {
             Add({BassClef, {line_ / 2, top, scale(22), scale(28)}});
         }
     }
+    if (parts_.size() > 1) Add({Line, {0, 0, 0, Bottom()}});  // joins the two hands
     Add({.kind = ChannelNumber, .box = {0, 0, 3 * line_ / 2, 3 * line_ / 2}, .value = Channel() + 1});
 }
 
@@ -67,13 +67,7 @@ void StaffRow::AddBarNumber(const StaffLineBar& bar, int32_t x) {
 
 void StaffRow::AddBarLines(const StaffLineBar& bar, bool isFinal) {
     const int32_t x = std::min(bar.right, view_.width - 1);
-    for (const StaffPart& part : parts_) {
-        if (isFinal) {
-            Add({FinalBarLine, {x - 7, part.staff.top, 0, 4 * line_}});
-        } else {
-            Add({BarLine, {x, part.staff.top, 0, 4 * line_ - 1}});
-        }
-    }
+    Add(isFinal ? StaffSign{FinalBarLine, {x - 7, 0, 0, Bottom()}} : StaffSign{BarLine, {x, 0, 0, Bottom() - 1}});
 }
 
 void StaffRow::AddChords(const StaffLineBar& bar, const std::vector<ChordSigns>& chords) {

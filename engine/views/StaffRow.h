@@ -18,12 +18,13 @@ public:
     int32_t Channel() const { return parts_.front().channel; }
     std::vector<Staff> Staves() const;
     int32_t Above() const { return above_ + 2 * line_; }  ///< the upper staff, with the bar numbers
-    int32_t Height() const { return Above() + parts_.back().staff.top + 4 * line_ + below_ + line_; }
+    int32_t Height() const { return Above() + Bottom() + below_ + line_; }
 
     /// Gives it its place on the page, where the upper staff begins at y. Returns where its bar numbers stand there.
     std::vector<int32_t> MoveTo(int32_t y, std::vector<StaffSign>& page);
 
 private:
+    int32_t Bottom() const { return parts_.back().staff.top + 4 * line_; }  ///< y of the lowest staff line
     void Add(const StaffSign& sign);
     void AddStaves();
     void AddBarNumber(const StaffLineBar& bar, int32_t x);

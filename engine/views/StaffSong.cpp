@@ -1,9 +1,31 @@
 #include "views/StaffSong.h"
 
 #include <algorithm>
+#include <string>
 
 #include "sequence/MidiSequence.h"
 #include "zephnumbers.h"
+
+namespace {
+
+bool IsLetter(char byte) { return (byte & 0x80) || ((byte | 0x20) >= 'a' && (byte | 0x20) <= 'z'); }
+
+/// A word goes on where a letter follows a letter. Where no blank parts the words, each text is taken for one.
+void JoinSyllables(const CMidiSequence& sequence, int32_t status, std::vector<StaffSong::Event>& texts) {
+    std::vector<StaffSong::Event*> joined;
+    StaffSong::Event* open = nullptr;
+    bool hasBlanks = false;
+    for (StaffSong::Event& event : texts) {
+        if (event.status != status) continue;
+        const std::string& text = sequence.Details(event.id).text;
+        if (open && !text.empty() && IsLetter(text.front())) joined.push_back(open);
+        open = !text.empty() && IsLetter(text.back()) ? &event : nullptr;
+        hasBlanks |= text.starts_with(' ') || text.ends_with(' ');
+    }
+    for (StaffSong::Event* event : joined) event->wordGoesOn = hasBlanks;
+}
+
+}  // namespace
 
 StaffSong::StaffSong(const CMidiSequence& sequence) {
     for (int32_t id = sequence.First(); id; id = sequence.Next(id)) {
@@ -25,6 +47,8 @@ StaffSong::StaffSong(const CMidiSequence& sequence) {
             changes.push_back({event.ticks, status, id});
         }
     }
+    JoinSyllables(sequence, MetaType::Lyric, texts);
+    JoinSyllables(sequence, MetaType::Text, texts);
 }
 
 int32_t StaffSong::LastBar(const CMidiSequence& sequence, const StaffGrid& grid) const {

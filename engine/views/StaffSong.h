@@ -13,6 +13,7 @@ struct StaffSong {
 
     struct Event {
         int32_t tick, status, id;
+        bool wordGoesOn = false;  // in the next text of its kind
     };
     std::array<std::vector<StaffNote>, 16> notes;    // of each channel
     std::array<std::vector<StaffNote>, 16> patches;  // the key is the program

@@ -58,7 +58,9 @@ protected:
         std::vector<StaffBar> all;
         for (int32_t bar = 1; bar <= bars; ++bar) all.emplace_back(song, bar);
         std::string text;
-        for (const auto& bar : WriteNotes(song, notes, all, grid)) {
+        StaffSwing swing(song, grid);
+        swing.AddStaff(notes);
+        for (const auto& bar : WriteNotes(song, notes, all, grid, swing)) {
             text += text.empty() ? "" : " |";
             for (const StaffChord& chord : bar) {
                 text += chord.triplet ? " 3(" : " ";
@@ -126,6 +128,34 @@ TEST_F(Notation, TripletsAreTripletsAndSwingIsNot) {
             Note(int32_t(starts[i] * 480) + 8, int32_t((i + 1 < starts.size() ? starts[i + 1] : 4) * 480));
         EXPECT_EQ(Written(1, {6, 24}), written);
     }
+}
+
+TEST_F(Notation, SwingStandsUnderTheTripletsOfAnotherRow) {
+    for (const int32_t tick : {0, 160, 320}) Note(tick, tick + 150);
+    for (const int32_t tick : {0, 320}) Note(tick, tick + 150, 72, 1);
+    Create();
+    std::set<int32_t> columns;
+    for (const Sign& sign : Signs())
+        if (sign.kind == StaffKind::FilledHead) columns.insert(sign.x);
+    EXPECT_EQ(columns.size(), 3U);
+}
+
+TEST_F(Notation, AMinorKeyHasItsFlatsAndItsLeadingNote) {
+    int32_t tick = 0;
+    for (const int32_t key : {62, 66, 63, 62, 66, 67, 69, 70, 66, 67}) Note(tick, tick + 480, key), tick += 1920;
+    Create();
+    EXPECT_EQ(Count(StaffKind::Flat), 2U);
+    EXPECT_EQ(Count(StaffKind::Sharp), 3U);
+}
+
+TEST_F(Notation, SyllablesOfAWordHaveHyphens) {
+    Note(0, 1920);
+    int32_t tick = 0;
+    for (const char* syllable : {"auld ", "ac", "quain", "tance\r", "be"}) Add(tick += 240, 5, 0, 0, syllable);
+    Create();
+    const auto signs = Signs();
+    const auto isHyphen = [](const Sign& sign) { return sign.kind == StaffKind::Line && sign.width == 3; };
+    EXPECT_EQ(std::count_if(signs.begin(), signs.end(), isHyphen), 2);
 }
 
 TEST_F(Notation, EveryBarIsFullWhateverWasPlayed) {

@@ -126,7 +126,7 @@ TEST_F(EventList, FindsCellsAndTheRowThatPlays) {
     EXPECT_EQ(rows, 5);
     const struct {
         int32_t x, y, cell;
-    } points[] = {{0, 0, 0}, {110, 18, 0}, {111, 18, 1}, {111, 19, 7}, {599, 108, 35}, {600, 50, -1}, {5, 109, -1}};
+    } points[] = {{0, 0, 0}, {102, 18, 0}, {103, 18, 1}, {103, 19, 7}, {599, 108, 35}, {600, 50, -1}, {5, 109, -1}};
     for (const auto& [x, y, cell] : points) EXPECT_EQ(EventListGetElementAt(x, y), cell) << x << ", " << y;
     int32_t cell = 36;
     EventListGetElement(&cell, nullptr, nullptr, nullptr, nullptr, nullptr, 0, nullptr, nullptr, nullptr, nullptr);

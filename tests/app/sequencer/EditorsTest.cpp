@@ -1,6 +1,7 @@
 #include <QFile>
 #include <QMenuBar>
 #include <QTest>
+#include <QTreeWidget>
 
 #include "ProgramTest.h"
 #include "sequencer/Sequencer.h"
@@ -254,6 +255,19 @@ TEST_F(Editors, PickersWriteIntoTheirEvent) {
                  Click("btnOK");
              });
     EXPECT_EQ(Rows("Chord"), "1:01:0003 Dm7/A");
+}
+
+TEST_F(Editors, APatchIsPickedByItsName) {
+    Add(1, MidiStatus::Program, 0);
+    const QByteArray before = SavedBytes();
+    InDialog([] { EditCell("Patch", EventList::Value1); },
+             [] {
+                 auto& list = Control<QTreeWidget>("lstPatches");
+                 Click(*list.viewport(), list.visualItemRect(list.topLevelItem(3)).center());
+             });
+    EXPECT_EQ(Rows("Patch"), "1:01:0001 1 003-Honky-tonk Piano");
+    RunMenuItem("EditUndo");
+    EXPECT_EQ(SavedBytes(), before);
 }
 
 // The piano roll
