@@ -181,7 +181,9 @@ TEST_F(Notation, EveryBarIsFullWhateverWasPlayed) {
         for (int32_t bar = 1 + upTo(2); bar < 8; ++bar) bars.emplace_back(Sequence(), bar);
         Create(-1, 1 + upTo(9), upTo(40), 4 << upTo(3), 4 << upTo(3), upTo(900));
         EXPECT_FALSE(Signs().empty());
-        const auto written = WriteNotes(Sequence(), notes, bars, grid);
+        StaffSwing swing(Sequence(), grid);
+        swing.AddStaff(notes);
+        const auto written = WriteNotes(Sequence(), notes, bars, grid, swing);
         for (size_t bar = 0; bar < bars.size(); ++bar) {
             int32_t end = 0;
             for (const StaffChord& chord : written[bar]) {

@@ -259,6 +259,7 @@ TEST_F(Editors, PickersWriteIntoTheirEvent) {
 
 TEST_F(Editors, APatchIsPickedByItsName) {
     Add(1, MidiStatus::Program, 0);
+    Reload();
     const QByteArray before = SavedBytes();
     InDialog([] { EditCell("Patch", EventList::Value1); },
              [] {
