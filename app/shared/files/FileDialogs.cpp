@@ -17,14 +17,6 @@
 namespace {
 
 /// Asks for a style and loads it into a live slot.
-bool OpenLiveStyle(int32_t slot) {
-    const QString file =
-        GlobalStuff::AskFileToOpen("Select a style file", FileTypes::StyleFiles, GlobalStuff::InitialStyleFolder);
-    if (file.isEmpty()) return false;
-    GlobalStuff::InitialStyleFolder = GlobalStuff::FolderPath(file);
-    return GlobalStuff::UseStyle(file, slot);
-}
-
 /// Suggests the open file or, without one, a new name in the folder used last. Remembers the folder chosen.
 QString AskWhereToSave(const QString& title, const FileType& type, const QString& openFile, const QString& newName,
                        QString& folder) {
@@ -78,17 +70,12 @@ bool GlobalStuff::OpenMidiFile() {
     });
 }
 
-bool GlobalStuff::OpenStyleFile() {
-    return Guarded("Global.OpenStyleFile", [&] {
-        const bool opened = OpenLiveStyle(0);
-        if (opened) UnmuteAll();
-        return opened;
-    });
-}
-
 bool GlobalStuff::OpenStyle() {
     return Guarded("Global.OpenStyle", [&] {
-        const bool opened = OpenLiveStyle(StyleSlot::IdleLive);
+        const QString file = AskFileToOpen("Select a style file", FileTypes::StyleFiles, InitialStyleFolder);
+        if (file.isEmpty()) return false;
+        InitialStyleFolder = FolderPath(file);
+        const bool opened = UseStyle(file, StyleSlot::IdleLive);
         if (opened && CurrentWindow != WindowId::StyleEditor) UnmuteAll();
         return opened;
     });

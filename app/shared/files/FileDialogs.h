@@ -10,9 +10,6 @@ namespace GlobalStuff {
 /// Opens a song with its styles in the current slot and returns whether one was opened. The views go to its start.
 bool OpenMidiFile();
 
-/// Opens a style in live slot 0.
-bool OpenStyleFile();
-
 /// Opens a style in the live slot that doesn't play.
 bool OpenStyle();
 
