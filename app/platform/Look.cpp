@@ -76,7 +76,7 @@ QFont TextFont(const QString& family, int size, bool bold) {
     const bool fixedPitch = family.startsWith("Courier");
     if (fixedPitch)
         font.setFamilies({"Liberation Mono", "Cousine", "Courier New", "Courier"});
-    else if (QFontDatabase::hasFamily(family) && family != "Arial")
+    else if (!family.isEmpty() && family != "Arial" && QFontDatabase::hasFamily(family))  // asking is slow
         font.setFamilies({family});
     if (fixedPitch && !QFontInfo(font).fixedPitch()) font = QFontDatabase::systemFont(QFontDatabase::FixedFont);
     font.setPixelSize(size > 0 ? size : QApplication::font().pixelSize());

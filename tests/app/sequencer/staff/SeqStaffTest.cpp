@@ -145,6 +145,7 @@ TEST_F(StaffWindow, PrintsThePagesThatAreAskedFor) {
     const auto sheets = [](int from, int to) {
         QPrinter printer(QPrinter::HighResolution);
         printer.setOutputFileName(File("staff.pdf"));
+        printer.setPageSize(QPageSize(QPageSize::Letter));
         printer.setPrintRange(QPrinter::PageRange);
         printer.setFromTo(from, to);
         PrintStaff(printer, {});
