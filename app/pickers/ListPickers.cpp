@@ -43,10 +43,13 @@ std::optional<int32_t> PickMultiVoice(int32_t present, QWidget* window) {
     return dialog.Pick<int32_t>();
 }
 
+QStringList StandardVariations() {
+    return {"Main A",  "Main B",  "Main C",  "Main D",   "Fill In AA", "Fill In BB", "Fill In CC", "Fill In DD",
+            "Intro A", "Intro B", "Intro C", "Ending A", "Ending B",   "Ending C",   "Fill In AB", "Fill In BA"};
+}
+
 QStringList VariationNames() {
-    return {"none",       "Main A",     "Main B",     "Main C",   "Main D",  "Fill In AA", "Fill In BB",
-            "Fill In CC", "Fill In DD", "Intro A",    "Intro B",  "Intro C", "Ending A",   "Ending B",
-            "Ending C",   "Fill In AB", "Fill In BA", "Break AA", "Break BB"};
+    return QStringList{"none"} + StandardVariations() + QStringList{"Break AA", "Break BB"};
 }
 
 std::optional<QString> PickVariation(const QString& present, QWidget* window) {

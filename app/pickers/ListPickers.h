@@ -11,7 +11,10 @@ class QWidget;
 /// A multi-voice that is in use, 0 to 499, or -1 for none.
 std::optional<int32_t> PickMultiVoice(int32_t present, QWidget* window);
 
-/// "none", and the standard variations.
+/// The sixteen from "Main A" to "Fill In BA".
+QStringList StandardVariations();
+
+/// "none", the standard variations, and the breaks.
 QStringList VariationNames();
 
 /// One of those names.

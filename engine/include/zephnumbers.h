@@ -161,6 +161,24 @@ namespace UpdateScope {
 enum Code : int32_t { Part, Letter, Kind, Variations, Everything };
 }
 
+/// A style with a longer variation can't be loaded.
+inline constexpr int32_t mostBarsOfVariation = 999;
+
+/// How the velocities of a style's notes change.
+namespace VelocityMode {
+enum Code : int32_t { Percent = 1, Fixed, Random, FadeIn, FadeOut };
+}
+
+/// Where the initial settings of an imported variation or track go.
+namespace ImportAction {
+enum Code : int32_t { NoControllers = 1, ToControlArea, ToVariation };
+}
+
+/// What the style wizard adds to a variation.
+namespace WizardEffect {
+enum Code : int32_t { None, DrumRoll, FadeOut, FadeIn };
+}
+
 /// A setting of a style's track, or what is done with all of them.
 namespace TrackFieldCode {
 enum Code : int32_t {

@@ -79,12 +79,17 @@ void StyleClear(int32_t slot) {
     });
 }
 
+int32_t StyleIsTooLong(int32_t slot) {
+    return ExportStyle("StyleIsTooLong", slot, [](const CStyle& style) { return int32_t{style.IsTooLong()}; });
+}
+
 int32_t StyleSavePrepare(int32_t slot, const char* name) {
     return Export("StyleSavePrepare", [&](const CZephSeq& engine) {
         CStyle* style = engine.EditStyle(slot);
         if (!style) return 0;
         const auto whole = std::static_pointer_cast<CStyle>(style->Copy());
         if (engine.trackOut.style.lock().get() == style) engine.InsertTrackOut(*whole);
+        if (whole->IsTooLong()) return 0;
         style->image = whole->Write(View(name));
         return int32_t(style->image.size());
     });
@@ -147,8 +152,7 @@ void StyleVelocity(int32_t slot, int32_t part, int32_t track, int32_t mode, int3
         CStyle* style = engine.EditStyle(slot);
         if (!style || !IsVariation(*style, part) || !IsBetween(track, -1, 15)) return;
         if (IsBetween(mode, 1, 5) && IsBetween(scope, 0, 3))
-            style->SetVelocity(part, track, CStyle::VelocityChange(mode), value, UpdateScope::Code(scope),
-                               engine.random);
+            style->SetVelocity(part, track, VelocityMode::Code(mode), value, UpdateScope::Code(scope), engine.random);
     });
 }
 
@@ -158,7 +162,7 @@ void StyleImportPart(int32_t slot, int32_t sourcePart, int32_t part, int32_t con
         const CStyle* source = engine.EditStyle(StyleSlot::Import);
         if (!style || !source || style == source || !IsBetween(controllers, 1, 3)) return;
         if (IsVariation(*source, sourcePart) && IsVariation(*style, part))
-            style->ImportPart(*source, sourcePart, part, CStyle::ImportedSettings(controllers), copyTempo);
+            style->ImportPart(*source, sourcePart, part, ImportAction::Code(controllers), copyTempo);
     });
 }
 
@@ -170,7 +174,7 @@ void StyleImportTrack(int32_t slot, int32_t sourcePart, int32_t sourceTrack, int
         if (!style || !source || style == source || !IsBetween(controllers, 1, 3)) return;
         if (!IsTrack(sourceTrack) || !IsTrack(track)) return;
         if (IsVariation(*source, sourcePart) && IsVariation(*style, part))
-            style->ImportTrack(*source, sourcePart, sourceTrack, part, track, CStyle::ImportedSettings(controllers),
+            style->ImportTrack(*source, sourcePart, sourceTrack, part, track, ImportAction::Code(controllers),
                                copySettings, clearFirst, fill);
     });
 }

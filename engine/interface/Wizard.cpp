@@ -38,11 +38,11 @@ void WizardPartAdd(const char* name, int32_t firstBar, int32_t bars, const uint8
         if (!style || !isVariation || firstBar < 1 || bars < 1) return;
         WizardPart part{.name = name,
                         .firstBar = std::min(firstBar, engine.Read(song).BarAt(INT32_MAX)),
-                        .bars = std::min(bars, CStyle::mostBars),
+                        .bars = std::min(bars, mostBarsOfVariation),
                         .keepsMelody = transposition == 1,
-                        .effect = WizardPart::Effect(std::clamp(effect, 0, 3)),
+                        .effect = WizardEffect::Code(std::clamp(effect, 0, 3)),
                         .velocity = velocity,
-                        .repeats = std::clamp(repeats, 0, CStyle::mostBars)};
+                        .repeats = std::clamp(repeats, 0, mostBarsOfVariation)};
         for (size_t channel = 0; destinations && channel < 16; ++channel)
             if (destinations[channel] <= 16) part.channels[channel] = destinations[channel];
         AddPartOf(engine.Read(song), part, *style, engine.random);

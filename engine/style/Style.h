@@ -15,6 +15,7 @@
 #include "sequence/BarEdits.h"
 #include "sequence/MidiSequence.h"
 #include "style/StyleTrack.h"
+#include "zephnumbers.h"
 
 /// A variation. Part 0 of every style is the control area with the initial settings.
 struct CStylePart {
@@ -55,8 +56,6 @@ constexpr bool IsRareBank(int32_t msb) { return msb != 0 && msb != 64 && msb < 1
 /// A style: a sequence with parts and tracks.
 class CStyle : public CMidiSequence {
 public:
-    static constexpr int32_t mostBars = 999;  // of a part
-
     CStyle();  ///< empty: the control area, one bar long
 
     const std::vector<CStylePart>& Parts() const { return parts_; }
@@ -86,6 +85,9 @@ public:
 
     // Files
 
+    /// A part has too many bars, or all together have more ticks than can be counted: no file could bring it back.
+    bool IsTooLong() const;
+
     /// Reads a style file; null when it is none.
     static std::shared_ptr<CStyle> Read(std::span<const uint8_t> data);
     std::vector<uint8_t> Write(std::string_view name) const;
@@ -108,18 +110,15 @@ public:
     void CopyBars(const CMidiSequence& from, int32_t fromBar, int32_t bars, int32_t toBar, int32_t last,
                   const Transfer& take);
 
-    enum class VelocityChange { Percent = 1, Fixed, Random, FadeIn, FadeOut };
-    void SetVelocity(int32_t part, int32_t track, VelocityChange change, int32_t value, UpdateScope::Code scope,
+    void SetVelocity(int32_t part, int32_t track, VelocityMode::Code change, int32_t value, UpdateScope::Code scope,
                      std::mt19937& random);  ///< track -1 for all
 
     // Parts and tracks of another style; with undo step
 
-    /// What happens to the control area: it stays, is replaced, or both styles' settings go to the parts that need
-    /// them.
-    enum class ImportedSettings { None = 1, Replace, ToParts };
-    void ImportPart(const CStyle& source, int32_t sourcePart, int32_t part, ImportedSettings settings, bool tempo);
+    /// The control area stays, is replaced, or both styles' settings go to the parts that need them.
+    void ImportPart(const CStyle& source, int32_t sourcePart, int32_t part, ImportAction::Code settings, bool tempo);
     void ImportTrack(const CStyle& source, int32_t sourcePart, int32_t sourceTrack, int32_t part, int32_t track,
-                     ImportedSettings settings, bool copySettings, bool clearFirst, bool fill);
+                     ImportAction::Code settings, bool copySettings, bool clearFirst, bool fill);
 
     // Tracks
 

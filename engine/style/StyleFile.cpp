@@ -108,6 +108,12 @@ std::vector<uint8_t> WriteRecord(int32_t channel, const CStyleTrack& track) {
 
 }  // namespace
 
+bool CStyle::IsTooLong() const {
+    for (int32_t part = 0; HasPart(part); ++part)
+        if (Part(part).bars > mostBarsOfVariation || EndTick(part) == INT32_MAX) return true;
+    return false;
+}
+
 std::shared_ptr<CStyle> CStyle::Read(std::span<const uint8_t> data) {
     auto style = std::make_shared<CStyle>();
     const auto end = style->ReadFile(data);
@@ -116,8 +122,7 @@ std::shared_ptr<CStyle> CStyle::Read(std::span<const uint8_t> data) {
     style->BeginOnBars(end->tick);
     const bool hasSection = style->ReadSections(data.subspan(end->offset));
     if (!hasSection && !style->HasPart(1)) return {};
-    const auto isEndless = [](const CStylePart& part) { return part.bars > mostBars; };
-    if (std::any_of(style->parts_.begin(), style->parts_.end(), isEndless)) return {};
+    if (style->IsTooLong()) return {};
     style->ShareDestinations();
     style->SetChanged(false);
     return style;

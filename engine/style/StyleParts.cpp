@@ -75,7 +75,7 @@ void CStyle::SpreadSettings(const CStyle& from, int32_t part, const Transfer& ta
 // Parts
 
 void CStyle::SetBars(int32_t part, int32_t bars, bool fill, bool fromStart) {
-    bars = std::clamp(bars, 1, mostBars);
+    bars = std::clamp(bars, 1, mostBarsOfVariation);
     const int32_t first = FirstTick(part), firstBar = BarAt(first), old = Part(part).bars, end = EndTick(part);
     parts_[size_t(part)].bars = bars;
     if (bars < old) {
@@ -96,7 +96,7 @@ void CStyle::SetBars(int32_t part, int32_t bars, bool fill, bool fromStart) {
 void CStyle::AddPart(std::string_view partName, int32_t bars, int32_t source, bool copyEvents, bool fill) {
     CStylePart part(partName);
     part.firstTick = EndTick(PartAt(INT32_MAX));
-    part.bars = bars > 0 ? std::min(bars, mostBars) : Part(source).bars;
+    part.bars = bars > 0 ? std::min(bars, mostBarsOfVariation) : Part(source).bars;
     part.marker = Add({.ticks = part.firstTick, .status = MetaType::Marker}, part.name);
     if (source) part.tracks = Part(source).tracks;
     parts_.push_back(std::move(part));
@@ -121,24 +121,24 @@ bool CStyle::IsInScope(int32_t other, int32_t part, UpdateScope::Code scope) con
     return scope == UpdateScope::Everything || (scope == UpdateScope::Variations && other);
 }
 
-void CStyle::SetVelocity(int32_t part, int32_t track, VelocityChange change, int32_t value, UpdateScope::Code scope,
+void CStyle::SetVelocity(int32_t part, int32_t track, VelocityMode::Code change, int32_t value, UpdateScope::Code scope,
                          std::mt19937& random) {
     std::uniform_int_distribution<int32_t> step(-5, 5);
     const auto changed = [&](const CMidiEvent& note) {
         const int32_t v = note.value2, in = PartAt(note.ticks);
         const int64_t place = note.ticks - FirstTick(in), length = EndTick(in) - FirstTick(in);
         switch (change) {
-            case VelocityChange::Percent: {
+            case VelocityMode::Percent: {
                 const int32_t percent = std::clamp(value, -99, 99), room = v < 64 || percent < 0 ? v : 127 - v;
                 return v + room * percent / 100;
             }
-            case VelocityChange::Fixed:
+            case VelocityMode::Fixed:
                 return value;
-            case VelocityChange::Random:
+            case VelocityMode::Random:
                 return v + step(random) * std::clamp(value, 1, 9);
-            case VelocityChange::FadeIn:
+            case VelocityMode::FadeIn:
                 return int32_t(v * place / length);
-            case VelocityChange::FadeOut:
+            case VelocityMode::FadeOut:
                 return v - int32_t(v * place / length);
         }
         return v;
@@ -156,7 +156,8 @@ void CStyle::SetVelocity(int32_t part, int32_t track, VelocityChange change, int
 
 // Import
 
-void CStyle::ImportPart(const CStyle& source, int32_t sourcePart, int32_t part, ImportedSettings settings, bool tempo) {
+void CStyle::ImportPart(const CStyle& source, int32_t sourcePart, int32_t part, ImportAction::Code settings,
+                        bool tempo) {
     SaveCopy("Import (Variation " + Part(part).name + ")");
     SetBars(part, source.Part(sourcePart).bars, false, false);
     RemoveFromPart(part, [](const CMidiEvent& event) { return event.status != MetaType::Marker; });
@@ -167,7 +168,7 @@ void CStyle::ImportPart(const CStyle& source, int32_t sourcePart, int32_t part, 
 
     const auto isTempo = [](const CMidiEvent& event) { return event.status == MetaType::Tempo; };
     const auto isSetting = [](const CMidiEvent& event) { return IsChannelMessage(event.status); };
-    if (settings == ImportedSettings::Replace) {
+    if (settings == ImportAction::ToControlArea) {
         const auto replaced = [](const CMidiEvent& event) {
             return event.status != PseudoEventStatus::SystemExclusive && event.status != MetaType::Marker &&
                    event.status != MetaType::TimeSignature;
@@ -180,15 +181,15 @@ void CStyle::ImportPart(const CStyle& source, int32_t sourcePart, int32_t part, 
             const int32_t bpm = other == part ? source.tempo : CMidiSequence::tempo;
             AddBehind(Part(other).marker, {.ticks = FirstTick(other), .value1 = bpm, .status = MetaType::Tempo});
         }
-        if (settings == ImportedSettings::ToParts) RemoveFromPart(0, isTempo);
+        if (settings == ImportAction::ToVariation) RemoveFromPart(0, isTempo);
     }
-    if (settings == ImportedSettings::ToParts) SpreadSettings(source, part, isSetting, isSetting);
+    if (settings == ImportAction::ToVariation) SpreadSettings(source, part, isSetting, isSetting);
     CopyPart(source, sourcePart, part, false, everything);
     Finish();
 }
 
 void CStyle::ImportTrack(const CStyle& source, int32_t sourcePart, int32_t sourceTrack, int32_t part, int32_t track,
-                         ImportedSettings settings, bool copySettings, bool clearFirst, bool fill) {
+                         ImportAction::Code settings, bool copySettings, bool clearFirst, bool fill) {
     SaveCopy("Import (Variation " + Part(part).name + ", Track " + std::to_string(track + 1) + ")");
     const auto isOnTrack = [&](const CMidiEvent& event) {
         return IsChannelMessage(event.status) && (event.status & 15) == track;
@@ -208,11 +209,11 @@ void CStyle::ImportTrack(const CStyle& source, int32_t sourcePart, int32_t sourc
     const auto isInstrument = [](const CMidiEvent& event) {
         return (event.status & 0xF0) == MidiStatus::Controller || (event.status & 0xF0) == MidiStatus::Program;
     };
-    if (settings == ImportedSettings::Replace) {
+    if (settings == ImportAction::ToControlArea) {
         RemoveFromPart(0, [&](const CMidiEvent& event) { return isInstrument(event) && isOnTrack(event); });
         CopyBars(source, 1, source.Part(0).bars, 1, LastTick(0),
                  [&](CMidiEvent& event) { return isInstrument(event) && toTrack(event); });
     }
-    if (settings == ImportedSettings::ToParts) SpreadSettings(source, part, toTrack, isOnTrack);
+    if (settings == ImportAction::ToVariation) SpreadSettings(source, part, toTrack, isOnTrack);
     Finish();
 }

@@ -42,7 +42,8 @@ bool CStyle::UpdateTrack(int32_t part, int32_t track, int32_t fieldCode, int32_t
                          std::string_view text) {
     const TrackField* field = FindTrackField(fieldCode);
     const bool isChannel = fieldCode == TrackFieldCode::Channel;
-    if (!field || (!part && !isChannel) || !field->Allows(value)) return false;
+    const bool fitsControlArea = isChannel || (fieldCode == TrackFieldCode::Clear && scope == UpdateScope::Part);
+    if (!field || (!part && !fitsControlArea) || !field->Allows(value)) return false;
     if (!part && scope < UpdateScope::Variations)
         scope = UpdateScope::Part;  // the control area has neither letter nor kind
     SaveCopy(std::string(field->action) + ScopeText(part, track, scope));

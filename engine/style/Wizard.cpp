@@ -124,7 +124,7 @@ public:
         : song_(song), wanted_(wanted), style_(style), random_(random), chords_(FindChords(song, wanted)) {}
 
     void Make() {
-        const int32_t rounds = std::clamp(wanted_.repeats + 1, 1, std::max(CStyle::mostBars / wanted_.bars, 1));
+        const int32_t rounds = std::clamp(wanted_.repeats + 1, 1, std::max(mostBarsOfVariation / wanted_.bars, 1));
         part_ = int32_t(style_.Parts().size());
         const auto controlTracks = style_.Part(0).tracks;
         style_.AddPart(wanted_.name, wanted_.bars * rounds, 0, false, false);
@@ -140,9 +140,9 @@ public:
             Vary({firstBar_ + round * wanted_.bars, firstBar_ + (round + 1) * wanted_.bars - 1});
         }
         AdjustVelocities();
-        if (wanted_.effect == WizardPart::DrumRoll) AddDrumRoll();
-        if (wanted_.effect == WizardPart::FadeOut) Fade(CStyle::VelocityChange::FadeOut);
-        if (wanted_.effect == WizardPart::FadeIn) Fade(CStyle::VelocityChange::FadeIn);
+        if (wanted_.effect == WizardEffect::DrumRoll) AddDrumRoll();
+        if (wanted_.effect == WizardEffect::FadeOut) Fade(VelocityMode::FadeOut);
+        if (wanted_.effect == WizardEffect::FadeIn) Fade(VelocityMode::FadeIn);
         style_.PairNotes();
         style_.Finish();
     }
@@ -252,7 +252,7 @@ private:
         Adjust(style_, Bars(), all, {.velocities = true, .low = low, .high = std::min(percent, 100) * 127 / 100});
     }
 
-    void Fade(CStyle::VelocityChange change) { style_.SetVelocity(part_, -1, change, 0, UpdateScope::Part, random_); }
+    void Fade(VelocityMode::Code change) { style_.SetVelocity(part_, -1, change, 0, UpdateScope::Part, random_); }
 
     /// Over the last two beats, on the snare and then down the toms. The bass drum goes on.
     void AddDrumRoll() {

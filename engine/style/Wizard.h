@@ -24,13 +24,11 @@ std::shared_ptr<CStyle> NewStyleOf(const CMidiSequence& song);
 
 /// How some bars become a variation.
 struct WizardPart {
-    enum Effect { None, DrumRoll, FadeOut, FadeIn };
-
     std::string_view name;
     int32_t firstBar = 1, bars = 1;
     WizardChannels channels{};
     bool keepsMelody = false;  // on every chord; else the notes follow the chord's type
-    Effect effect = None;
+    WizardEffect::Code effect = WizardEffect::None;
     int32_t velocity = 100;  // percent
     int32_t repeats = 0;     // further rounds, each a little different
 };

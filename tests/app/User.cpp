@@ -109,7 +109,8 @@ QString Type(const QString& name, const QString& text) {
         return lines->Text();
     }
     auto& field = dynamic_cast<QLineEdit&>(control);
-    if (!field.isActiveWindow()) (void)QTest::qWaitForWindowActive(field.window());  // only then it gets the focus
+    // Only then it gets the focus. A dialog calls itself active as long as the window below it is.
+    (void)QTest::qWaitFor([&] { return QApplication::activeWindow() == field.window(); });
     Click(name);
     field.selectAll();
     QKeyEvent typing(QEvent::KeyPress, text.isEmpty() ? Qt::Key_Delete : Qt::Key_unknown, Qt::NoModifier, text);

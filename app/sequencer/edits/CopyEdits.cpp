@@ -8,7 +8,7 @@
 #include "platform/Look.h"
 #include "platform/Messages.h"
 #include "sequencer/edits/ChosenTrack.h"
-#include "sequencer/edits/EditDialog.h"
+#include "sequencer/edits/EditFields.h"
 #include "shared/engine/Engine.h"
 #include "shared/files/SongsAndStyles.h"
 #include "shared/music/StyleTracks.h"

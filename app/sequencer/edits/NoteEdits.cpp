@@ -6,7 +6,7 @@
 #include "platform/Forms.h"
 #include "platform/Look.h"
 #include "sequencer/edits/ChosenTrack.h"
-#include "sequencer/edits/EditDialog.h"
+#include "sequencer/edits/EditFields.h"
 #include "shared/engine/Engine.h"
 #include "shared/files/SongsAndStyles.h"
 #include "shared/play/Edits.h"

@@ -3,7 +3,7 @@
 #include "platform/Forms.h"
 #include "platform/Messages.h"
 #include "sequencer/edits/ChosenTrack.h"
-#include "sequencer/edits/EditDialog.h"
+#include "sequencer/edits/EditFields.h"
 #include "shared/engine/Engine.h"
 #include "shared/files/Files.h"
 #include "shared/files/SongsAndStyles.h"

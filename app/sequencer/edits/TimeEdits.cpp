@@ -1,7 +1,7 @@
 // The edits that move events in time, by bars or by ticks.
 
 #include "platform/Forms.h"
-#include "sequencer/edits/EditDialog.h"
+#include "sequencer/edits/EditFields.h"
 #include "shared/engine/Engine.h"
 #include "shared/files/SongsAndStyles.h"
 #include "shared/music/Instruments.h"

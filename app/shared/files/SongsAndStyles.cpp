@@ -159,7 +159,7 @@ bool GlobalStuff::LoadStyle(const QString& file, int32_t& slot, int32_t seqSlot,
                 anyFreeSlot ? "It is damaged or not a style, or too many styles are loaded already." : noStyle);
         }
         if (slot < 0) return false;
-        ClearClipboard(SequenceSlot::OfStyle(slot));
+        if (slot != StyleSlot::Import) ClearClipboard(SequenceSlot::OfStyle(slot));
         return true;
     });
 }

@@ -73,6 +73,13 @@ bool GlobalStuff::HasVariation() {
     return EditedPart.PartNr > 0;
 }
 
+bool GlobalStuff::MayHaveBars(int32_t bars) {
+    if (bars > mostBarsOfVariation) Tell(QString("The variation can be at most %1 bars long").arg(mostBarsOfVariation));
+    return bars <= mostBarsOfVariation;
+}
+
+void GlobalStuff::TellStyleTooLong() { Tell("The style would be too long to be loaded again. Use fewer bars."); }
+
 void GlobalStuff::StyleTrackDefault(int32_t style, int32_t part, int32_t track) {
     CTrack settings;
     settings.GetTrack(style, part, track);

@@ -51,6 +51,10 @@ inline CEditedPart EditedPart;
 /// False when the style editor shows no variation; the user is told.
 bool HasVariation();
 
+/// False when a variation can't have so many bars; the user is told.
+bool MayHaveBars(int32_t bars);
+void TellStyleTooLong();
+
 /// Gives a track that is not in use the default settings.
 void StyleTrackDefault(int32_t style, int32_t part, int32_t track);
 

@@ -35,16 +35,22 @@ void GlobalStuff::ShowAndSendSong() {
     if (!bActivatedFromStyleEditor) SequencerSendChannels();
 }
 
-void GlobalStuff::EditStyle(const QByteArray& name, const std::function<void()>& work) {
+bool GlobalStuff::EditStyle(const QByteArray& name, const std::function<void()>& work) {
     StopPlayingAndWait();
     const int32_t slot = CurrentStyleId;
     Engine(StyleSaveUndo)(slot, {});  // a step of the same name before it would swallow this one
     Engine(StyleSaveUndoEdit)(slot, name, 1);
+    bool refused = false;
     const auto finish = qScopeGuard([&] {
-        Engine(StyleSaveUndoEdit)(slot, name, 0);
+        if (!refused) Engine(StyleSaveUndoEdit)(slot, name, 0);  // else it would rename the step before
         DisplayStyle();
     });
     work();
+    refused = Engine(StyleIsTooLong)(slot);
+    if (!refused) return true;
+    Engine(SmfUndo)(SequenceSlot::OfStyle(slot));
+    TellStyleTooLong();
+    return false;
 }
 
 int32_t GlobalStuff::EventEditInit(int32_t part, int32_t track, const QByteArray& editorName) {

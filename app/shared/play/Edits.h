@@ -12,8 +12,9 @@ void EditSong(const std::function<void()>& work);
 /// Shows the song and sends its channels, after a change that may have touched any of them.
 void ShowAndSendSong();
 
-/// Edits the current style, as one undo step of this name.
-void EditStyle(const QByteArray& name, const std::function<void()>& work);
+/// Edits the current style, as one undo step of this name. False: it would have made the style too long and has been
+/// taken back; the user has been told.
+bool EditStyle(const QByteArray& name, const std::function<void()>& work);
 
 /// Takes a track out of the current style and makes it the current song, for the editors of songs. With all that they
 /// do to it, that is one undo step of the style, named after the editor. Returns the channel that the track plays on,

@@ -28,8 +28,6 @@ namespace {
 
 const Command windowStyle("WindowStyle", StyleEditor::Open);
 
-constexpr int32_t mostBars = 999;  // a style with a longer variation can't be loaded
-
 int32_t StyleSeqId() { return SequenceSlot::OfStyle(CurrentStyleId); }
 
 CEditedPart PlaceOfPart(int32_t part) {
@@ -199,7 +197,7 @@ void StyleEditor::SetView(bool simple) {
 // The row of the variation
 
 void StyleEditor::BarsTyped() {
-    const auto bars = static_cast<int32_t>(std::clamp<double>(txtBars.Number(), 0, mostBars + 1));
+    const auto bars = static_cast<int32_t>(std::clamp<double>(txtBars.Number(), 0, mostBarsOfVariation + 1));
     QTimer::singleShot(0, this, [this, bars, part = EditedPart.PartNr, shown = timesShown_] {
         Guarded("StyleEditor.txtBars.LostFocus", [&] {
             if (!IsOpen() || CurrentWindow != Number) return;
@@ -211,7 +209,7 @@ void StyleEditor::BarsTyped() {
 
 void StyleEditor::SetBars(int32_t part, int32_t bars) {
     if (bars < 1) return Tell("The variation must be at least 1 bar long");
-    if (bars > mostBars) return Tell(QString("The variation can be at most %1 bars long").arg(mostBars));
+    if (!MayHaveBars(bars)) return;
     const int32_t old = PlaceOfPart(part).PartLength;
     if (bars == old) return;
     const bool longer = bars > old;

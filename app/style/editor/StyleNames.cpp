@@ -1,6 +1,7 @@
 #include "style/editor/StyleNames.h"
 
 #include "shared/engine/Engine.h"
+#include "shared/files/SongsAndStyles.h"
 #include "shared/music/StyleTracks.h"
 #include "shared/music/Texts.h"
 
@@ -13,6 +14,14 @@ QStringList PartNames(int32_t style) {
         if (name.isEmpty()) return names;
         names << GlobalStuff::Decode(name);
     }
+}
+
+QString EditedPartName() {
+    return GlobalStuff::Decode(PartName(GlobalStuff::CurrentStyleId, GlobalStuff::EditedPart.PartNr));
+}
+
+QString EditedTrackName() {
+    return "variation " + EditedPartName() + ", track " + QString::number(GlobalStuff::EditedPart.TrackNr + 1);
 }
 
 QStringList ScopeNames(const QString& variation) {

@@ -12,6 +12,10 @@ QByteArray PartName(int32_t style, int32_t part);
 /// Those of all its variations: row r is part r + 1.
 QStringList PartNames(int32_t style);
 
+/// What the style editor shows: "Main A", and "variation Main A, track 10".
+QString EditedPartName();
+QString EditedTrackName();
+
 /// What a change of this variation can be applied to, by UpdateScope, up to Variations.
 QStringList ScopeNames(const QString& variation);
 

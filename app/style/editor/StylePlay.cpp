@@ -19,14 +19,17 @@ void ShowTime(const Audition& audition, int32_t barsOffset) {
     if (audition.showTime && bar > 0) audition.showTime(QString::number(bar) + ':' + time.section(':', 1, 1));
 }
 
+void BackToEditedStyle() {
+    if (SaveCurrentStyleId < 0) return;
+    CurrentStyleId = std::exchange(SaveCurrentStyleId, -1);
+    Guarded("CStyleEditorPlay.SwitchStyle", [] { Engine(SwitchStyle)(CurrentStyleId); });
+}
+
 /// The flags go first: no failure below may keep a stop waiting.
 void End(const Audition& audition) {
     StyleEditorPlay.Enabled = bStylePlaying = false;
     const bool hasTake = std::exchange(StyleRecording, false) && StyleRecordedEvents == 1;
-    if (SaveCurrentStyleId >= 0) {
-        CurrentStyleId = std::exchange(SaveCurrentStyleId, -1);
-        Guarded("CStyleEditorPlay.SwitchStyle", [] { Engine(SwitchStyle)(CurrentStyleId); });
-    }
+    BackToEditedStyle();
     if (audition.ended) Guarded("CStyleEditorPlay.Ended", audition.ended);
     if (hasTake) EditStyle(audition.take, [] { Engine(SmfKeepRecording)(SequenceSlot::OfStyle(CurrentStyleId)); });
 }
@@ -52,4 +55,13 @@ bool PlayVariation(Audition audition) {
     };
     StyleEditorPlay.Enabled = bStylePlaying = true;
     return true;
+}
+
+bool PlayVariationOf(int32_t style, Audition audition) {
+    SaveCurrentStyleId = std::exchange(CurrentStyleId, style);
+    Engine(SwitchStyle)(style);
+    Engine(StyleSetPart)(audition.part);
+    if (PlayVariation(std::move(audition))) return true;
+    BackToEditedStyle();
+    return false;
 }

@@ -16,7 +16,7 @@ struct Audition {
 };
 
 /// Starts it; false when the engine can't. Both functions must hold until StopPlayingAndWait has returned.
-///
-/// To listen to another style, put the edited one into SaveCurrentStyleId and make the other the current one. At the
-/// end the edited one is back, ahead of `ended`.
 bool PlayVariation(Audition audition);
+
+/// The same with another style, which is the current one meanwhile. The edited one is back ahead of `ended`.
+bool PlayVariationOf(int32_t style, Audition audition);
