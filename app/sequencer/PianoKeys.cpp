@@ -21,11 +21,6 @@ constexpr int32_t lowestNote = 21;
 
 bool IsChordKey(int32_t keyCode) { return keyCode > 95; }
 
-/// The rows of the computer keyboard that play white and black keys, as keys of the live window, from left to right.
-constexpr int32_t whiteRow[] = {56, 57, 58, 59, 60, 61, 62, 63, 64, 65, 29, 30, 31, 32, 33, 34, 35, 36, 37, 38, 39, 40};
-constexpr int32_t blackRow[] = {44, 45, 46, 47, 48, 49, 50, 51, 52, 15, 16, 17, 18, 19, 20, 21, 22, 23, 24, 25, 26};
-constexpr int32_t homeKey = 22;  // a G, played by the first white key when nothing is shifted
-
 void Send(int32_t status, int32_t key, int32_t channel, int32_t velocity) {
     Engine(MidiPortSendShort)(status + channel, key + lowestNote, velocity);
 }
@@ -36,9 +31,8 @@ PianoKeys::PianoKeys(QWidget* parent) : Canvas(parent) {
     setFont(TextFont("Arial", 11));
     int left = -2;
     for (int32_t key = 0; key < std::ssize(PianoKey); ++key) {
-        const int32_t inOctave = (key + lowestNote) % 12;
         CPianoKey& made = PianoKey.at(key);
-        made.black = inOctave == 1 || inOctave == 3 || inOctave == 6 || inOctave == 8 || inOctave == 10;
+        made.black = IsBlackKey(key + lowestNote);
         if (!made.black) left += 12;
         made.place = made.black ? QRect(left + 9, 17, 7, 36) : QRect(left, 17, 13, 60);
     }
@@ -57,19 +51,10 @@ void PianoKeys::MapPianoCharacters() {
         key.keyCode = -1;
         key.KeyCharacter.clear();
     }
-    const auto map = [](CPianoKey& key, int32_t liveKey) {
+    for (const auto& [note, liveKey] : NoteKeys(PianoShift)) {
+        CPianoKey& key = PianoKey.at(note - lowestNote);
         key.keyCode = Engine(GetKeyCode)(liveKey);
         key.KeyCharacter = KeyName(liveKey);
-    };
-    int32_t key = homeKey;
-    for (int32_t step = PianoShift < 0 ? -1 : 1, left = std::abs(PianoShift); left > 0; --left) {
-        key += step;
-        if (PianoKey.at(key).black) key += step;
-    }
-    for (size_t white = 0; white < std::size(whiteRow); ++white, ++key) {
-        map(PianoKey.at(key), whiteRow[white]);
-        // The computer key between two white ones plays nothing where the piano has no black key.
-        if (white < std::size(blackRow) && PianoKey.at(key + 1).black) map(PianoKey.at(++key), blackRow[white]);
     }
 }
 

@@ -128,7 +128,7 @@ private:
 
 void ConvertCurrent(Tweaked kind) {
     if (kind == Tweaked::Styles)
-        return EditStyle("Tweak", [] { Engine(TweakerConvert)(SequenceSlot::OfStyle(CurrentStyleId)); });
+        return void(EditStyle("Tweak", [] { Engine(TweakerConvert)(SequenceSlot::OfStyle(CurrentStyleId)); }));
     Engine(TweakerConvert)(CurrentSeqId);
     ShowAndSendSong();
 }

@@ -99,6 +99,13 @@ void MidiPortSendShort(int32_t status, int32_t data1, int32_t data2) {
     });
 }
 
+void MidiPortReceiveShort(int32_t status, int32_t data1, int32_t data2) {
+    Export("MidiPortReceiveShort", [&](CZephSeq& engine) {
+        const uint8_t message[] = {uint8_t(status), uint8_t(data1), uint8_t(data2)};
+        if (IsChannelMessage(status)) engine.input(message);
+    });
+}
+
 int32_t MidiPortGetController(int32_t channel, int32_t controller) {
     if (channel < 0 || channel > 15 || controller < 0 || size_t(controller) >= ChannelState::pressure) return -1;
     return Export("MidiPortGetController", [&](const CZephSeq& engine) {

@@ -14,6 +14,12 @@ CStyle* WizardStyle(const CZephSeq& engine) {
     return style && engine.EditStyle(engine.wizard.slot) == style.get() ? style.get() : nullptr;
 }
 
+void Begin(CZephSeq& engine, int32_t slot, int32_t bar) {
+    const auto style = NewStyleOf(engine.Read(song), bar);
+    engine.PutStyle(slot, style);
+    engine.wizard = {slot, style};
+}
+
 }  // namespace
 
 void WizardInit(int32_t* firstBar, uint8_t* destinations) {
@@ -23,19 +29,15 @@ void WizardInit(int32_t* firstBar, uint8_t* destinations) {
         if (destinations) std::copy(advice.channels.begin(), advice.channels.end(), destinations);
         engine.wizard = {};
         const int32_t slot = engine.live.SlotForStyle();
-        if (slot < 0) return;
-        const auto style = NewStyleOf(engine.Read(song));
-        engine.PutStyle(slot, style);
-        engine.wizard = {slot, style};
+        if (slot >= 0) Begin(engine, slot, advice.firstBar);
     });
 }
 
 void WizardPartAdd(const char* name, int32_t firstBar, int32_t bars, const uint8_t* destinations, int32_t transposition,
                    int32_t effect, int32_t velocity, int32_t repeats) {
     Export("WizardPartAdd", [&](CZephSeq& engine) {
-        CStyle* const style = WizardStyle(engine);
         const bool isVariation = name && CStylePart(name).kind != PartKind::Control;
-        if (!style || !isVariation || firstBar < 1 || bars < 1) return;
+        if (!WizardStyle(engine) || !isVariation || firstBar < 1 || bars < 1) return;
         WizardPart part{.name = name,
                         .firstBar = std::min(firstBar, engine.Read(song).BarAt(INT32_MAX)),
                         .bars = std::min(bars, mostBarsOfVariation),
@@ -45,7 +47,8 @@ void WizardPartAdd(const char* name, int32_t firstBar, int32_t bars, const uint8
                         .repeats = std::clamp(repeats, 0, mostBarsOfVariation)};
         for (size_t channel = 0; destinations && channel < 16; ++channel)
             if (destinations[channel] <= 16) part.channels[channel] = destinations[channel];
-        AddPartOf(engine.Read(song), part, *style, engine.random);
+        if (!WizardStyle(engine)->HasPart(1)) Begin(engine, engine.wizard.slot, part.firstBar);
+        AddPartOf(engine.Read(song), part, *WizardStyle(engine), engine.random);
     });
 }
 
@@ -53,6 +56,7 @@ int32_t WizardFinish(void) {
     return Export("WizardFinish", [](CZephSeq& engine) {
         CStyle* const style = WizardStyle(engine);
         if (!style) return engine.live.ActiveStyle();
+        if (style->IsTooLong()) return -1;
         const int32_t slot = engine.wizard.slot;
         engine.wizard = {};
         engine.UseLiveStyle(slot, "");

@@ -37,6 +37,51 @@ ChannelStates FirstSounds(const CMidiSequence& song) {
     return states;
 }
 
+int32_t TempoAt(const CMidiSequence& song, int32_t tick) {
+    int32_t id = song.Before(int64_t{tick} + 1);
+    while (id && song.At(id).status != MetaType::Tempo) id = song.At(id).previous;
+    return id ? song.At(id).value1 : song.tempo;
+}
+
+// How far the wheel bends is the registered parameter 0, which takes several controllers to set.
+
+enum ParameterController { Coarse = 6, Fine = 38, OtherLsb = 98, OtherMsb, RegisteredLsb, RegisteredMsb };
+
+struct BendRange {
+    int32_t semitones = 2, cents = 0;
+    bool operator==(const BendRange&) const = default;
+};
+using BendRanges = std::array<BendRange, 16>;
+
+BendRanges BendRangesAt(const CMidiSequence& sequence, int32_t tick) {
+    BendRanges ranges;
+    std::array<std::pair<bool, bool>, 16> chosen{};  // both halves of the parameter's number are 0
+    for (int32_t id = sequence.First(); id && sequence.At(id).ticks <= tick; id = sequence.Next(id)) {
+        const CMidiEvent& event = sequence.At(id);
+        if (KindOfStatus(event.status) != MidiStatus::Controller) continue;
+        BendRange& range = ranges[size_t(event.status & 15)];
+        auto& [msb, lsb] = chosen[size_t(event.status & 15)];
+        if (event.value1 == RegisteredMsb) msb = event.value2 == 0;
+        if (event.value1 == RegisteredLsb) lsb = event.value2 == 0;
+        if (event.value1 == OtherMsb || event.value1 == OtherLsb) msb = lsb = false;
+        if (msb && lsb && event.value1 == Coarse) range = {event.value2, 0};
+        if (msb && lsb && event.value1 == Fine) range.cents = event.value2;
+    }
+    return ranges;
+}
+
+void AddBendRange(CStyle& style, int32_t tick, size_t channel, BendRange range) {
+    constexpr int32_t noParameter = 127;
+    const std::pair<int32_t, int32_t> messages[] = {{RegisteredMsb, 0},           {RegisteredLsb, 0},
+                                                    {Coarse, range.semitones},    {Fine, range.cents},
+                                                    {RegisteredMsb, noParameter}, {RegisteredLsb, noParameter}};
+    for (const auto& [controller, value] : messages)
+        style.Add({.ticks = tick,
+                   .value1 = controller,
+                   .value2 = value,
+                   .status = int16_t(MidiStatus::Controller + channel)});
+}
+
 /// How many notes of each channel sound in each bar, from bar 1.
 std::vector<std::array<int32_t, 16>> CountNotes(const CMidiSequence& song) {
     std::vector<std::array<int32_t, 16>> bars(size_t(song.BarAt(song.LastTick())) + 1);
@@ -132,6 +177,7 @@ public:
         for (int32_t track = 0; track < 16; ++track) SetTrack(track, controlTracks[size_t(track)]);
 
         AddSettings();
+        AddBendRanges();
         CopyRound(song_, wanted_.firstBar, 0);
         if (!wanted_.keepsMelody)
             for (int32_t bar = 1; bar < wanted_.bars; ++bar) MoveToFirstChord(bar);
@@ -187,14 +233,32 @@ private:
         }
     }
 
+    void AddBendRanges() {
+        const BendRanges now = BendRangesAt(song_, song_.BarStart(wanted_.firstBar));
+        const BendRanges initial = BendRangesAt(style_, style_.LastTick(0));
+        for (size_t channel = 0; channel < 16; ++channel)
+            if (wanted_.channels[channel] && now[channel] != initial[channel])
+                AddBendRange(style_, style_.FirstTick(part_), channel, now[channel]);
+    }
+
+    /// Tempo events that only say the style's tempo are left out: they would undo the musician's own in every round.
+    bool ChangesTempo() const {
+        const TickRange range = TicksOf(song_, {wanted_.firstBar, wanted_.firstBar + wanted_.bars - 1});
+        for (int32_t id = song_.FirstAt(range.from); id && song_.At(id).ticks < range.to; id = song_.Next(id))
+            if (song_.At(id).status == MetaType::Tempo && song_.At(id).value1 != style_.tempo) return true;
+        return false;
+    }
+
     void CopyRound(const CMidiSequence& from, int32_t fromBar, int32_t round) {
         const int32_t bar = firstBar_ + round * wanted_.bars;
-        style_.CopyBars(
-            from, fromBar, wanted_.bars, bar, style_.BarStart(bar + wanted_.bars) - 1, [&](CMidiEvent& event) {
-                const bool isCopied =
-                    IsChannelMessage(event.status) && (event.status & 0xF0) != MidiStatus::KeyPressure;
-                return event.status == MetaType::Tempo || (isCopied && wanted_.channels[size_t(event.status & 15)]);
-            });
+        const bool changesTempo = ChangesTempo();
+        style_.CopyBars(from, fromBar, wanted_.bars, bar, style_.BarStart(bar + wanted_.bars) - 1,
+                        [&](CMidiEvent& event) {
+                            if (event.status == MetaType::Tempo) return changesTempo;
+                            const bool isCopied =
+                                IsChannelMessage(event.status) && (event.status & 0xF0) != MidiStatus::KeyPressure;
+                            return isCopied && wanted_.channels[size_t(event.status & 15)];
+                        });
     }
 
     /// Calls for the notes that begin in some bars of the style.
@@ -329,16 +393,20 @@ WizardAdvice AdviseOn(const CMidiSequence& song) {
     return advice;
 }
 
-std::shared_ptr<CStyle> NewStyleOf(const CMidiSequence& song) {
+std::shared_ptr<CStyle> NewStyleOf(const CMidiSequence& song, int32_t bar) {
+    const int32_t start = song.BarStart(bar);
     auto style = std::make_shared<CStyle>();
-    style->signature = song.SignatureAt(0);
+    style->signature = song.SignatureAt(start);
     style->ticksPerQuarter = resolution;
-    style->SetTempo(song.tempo);
+    style->SetTempo(TempoAt(song, start));
     const ChannelStates sounds = FirstSounds(song);
     for (size_t channel = 0; channel < 16; ++channel)
         sounds[channel].Complete({}, [&](int32_t kind, int32_t data1, int32_t data2) {
             style->Add({.value1 = data1, .value2 = data2, .status = int16_t(kind + int32_t(channel))});
         });
+    const BendRanges ranges = BendRangesAt(song, start);
+    for (size_t channel = 0; channel < 16; ++channel)
+        if (ranges[channel] != BendRange()) AddBendRange(*style, 0, channel, ranges[channel]);
     style->Finish();
     return style;
 }

@@ -19,8 +19,8 @@ struct WizardAdvice {
 };
 WizardAdvice AdviseOn(const CMidiSequence& song);
 
-/// A style without variations, with the song's time signature, tempo and instruments.
-std::shared_ptr<CStyle> NewStyleOf(const CMidiSequence& song);
+/// A style without variations, with the song's instruments, and the time signature, tempo and bend ranges of a bar.
+std::shared_ptr<CStyle> NewStyleOf(const CMidiSequence& song, int32_t bar);
 
 /// How some bars become a variation.
 struct WizardPart {

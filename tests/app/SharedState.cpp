@@ -16,6 +16,7 @@
 #include "shared/program/MainWindows.h"
 #include "shared/program/Program.h"
 #include "shared/program/Settings.h"
+#include "style/wizard/Template.h"
 
 // Every variable that outlives a window is named here, so that no test depends on the one before it.
 std::vector<std::function<void()>> KeepSharedState() {
@@ -83,6 +84,9 @@ std::vector<std::function<void()>> KeepSharedState() {
          VstFile, VstName, ctrlDefault1, ctrlDefault7, ctrlDefault10, ctrlDefault91, ctrlDefault93,
          styleLoudnessCorrection, styleLoudnessVolume, styleLoudnessVelocity, xfChords, harmonyPerc, midiFileType,
          midiFileSubType, LiveUItype, LiveUIChannel, LiveUIActivation, LiveUIbuttons);
+
+    // Template.h
+    keep(TemplateMidiFile, TemplatePart);
 
     // The windows
     keep(Live::Recording);

@@ -118,3 +118,36 @@ TEST_F(Wizard, HearsTheChordOfABar) {
         EXPECT_EQ((CChord{track.sourceRoot, track.sourceType}.Name()), chord.Name());
     }
 }
+
+TEST_F(Wizard, TakesMetreTempoAndBendRangeOfItsBars) {
+    SmfInit(0);
+    SmfSetTimesig(0, 1, 4, 480);
+    SmfSetTempo(0, 60);
+    Add(480, MetaType::TimeSignature, 4, 4);
+    Add(480, MetaType::Tempo, 140, 0);
+    for (const auto& [tick, semitones] : {std::pair{10, 12}, {2000, 5}}) {
+        Add(tick, 176 + 1, 101, 0);
+        Add(tick, 176 + 1, 100, 0);
+        Add(tick, 176 + 1, 6, semitones);
+    }
+    Add(20, 176 + 1, 99, 1);  // another parameter
+    Add(20, 176 + 1, 6, 64);
+    for (int32_t beat = 1; beat < 9; ++beat) Note(1, beat * 480, 400, 36);
+    const uint8_t channels[16] = {0, 11};
+    WizardInit(nullptr, nullptr);
+    WizardPartAdd("Main A", 2, 1, channels, 1, 0, 100, 0);
+    WizardPartAdd("Main B", 3, 1, channels, 1, 0, 100, 0);
+    const CStyle& style = *zephSeq->EditStyle(WizardFinish());
+
+    EXPECT_EQ(style.SignatureAt(0).numerator, 4);
+    EXPECT_EQ(style.tempo, 140);
+    EXPECT_EQ(Keys(style, 1, 1), "36 36 36 36 ");
+    std::string ranges;
+    for (int32_t id = style.First(); id; id = style.Next(id)) {
+        const CMidiEvent& event = style.At(id);
+        EXPECT_NE(event.status, MetaType::Tempo);
+        if (event.status == 176 + 1 && event.value1 == 6)
+            ranges += std::to_string(style.PartAt(event.ticks)) + ':' + std::to_string(event.value2) + ' ';
+    }
+    EXPECT_EQ(ranges, "0:12 1:5 2:5 ");
+}

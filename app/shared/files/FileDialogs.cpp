@@ -56,9 +56,13 @@ bool ExportSong() {
 }  // namespace
 
 bool GlobalStuff::OpenMidiFile() {
+    const QString file = AskFileToOpen("Select a MIDI file", FileTypes::MidifilesAndStyles, InitialMidiFolder);
+    if (!file.isEmpty()) InitialMidiFolder = FolderPath(file);
+    return OpenMidiFile(file);
+}
+
+bool GlobalStuff::OpenMidiFile(const QString& file) {
     return Guarded("Global.OpenMidiFile", [&] {
-        const QString file = AskFileToOpen("Select a MIDI file", FileTypes::MidifilesAndStyles, InitialMidiFolder);
-        if (!file.isEmpty()) InitialMidiFolder = FolderPath(file);
         const bool opened = LoadMidiFile(file, CurrentSeqId);
         if (opened) {
             NameCurrentSong(file);

@@ -9,6 +9,7 @@ namespace GlobalStuff {
 
 /// Opens a song with its styles in the current slot and returns whether one was opened. The views go to its start.
 bool OpenMidiFile();
+bool OpenMidiFile(const QString& file);
 
 /// Opens a style in the live slot that doesn't play.
 bool OpenStyle();

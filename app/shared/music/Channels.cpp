@@ -1,5 +1,6 @@
 #include "shared/music/Channels.h"
 
+#include <QScopedValueRollback>
 #include <algorithm>
 
 #include "platform/Guarded.h"
@@ -115,6 +116,11 @@ void GlobalStuff::SequencerSendChannels() {
 void GlobalStuff::SendChannelsAt(int32_t bar) {
     SequencerSetBar(bar);
     SequencerSendChannels();
+}
+
+void GlobalStuff::SendSongChannelsAt(int32_t bar) {
+    const QScopedValueRollback<int32_t> asInSongViews(CurrentWindow, WindowId::Sequencer);
+    SendChannelsAt(bar);
 }
 
 void GlobalStuff::UnmuteAll() {

@@ -41,6 +41,9 @@ void SequencerSendChannels();
 /// Both: due before a song plays from a bar.
 void SendChannelsAt(int32_t bar);
 
+/// The same for the song, also while the style editor is the current window.
+void SendSongChannelsAt(int32_t bar);
+
 /// Sends one record of SeqChannel alone, on the channel where it sounds.
 void SendRow(int32_t row, int32_t channel);
 

@@ -3,13 +3,12 @@
 #include <QPainter>
 #include <QStyledItemDelegate>
 #include <algorithm>
-#include <optional>
 
 #include "pickers/EditDialog.h"
 #include "platform/Forms.h"
 #include "shared/engine/Engine.h"
-#include "shared/files/Files.h"
 #include "shared/files/SongsAndStyles.h"
+#include "shared/files/TableFiles.h"
 #include "shared/music/Instruments.h"
 #include "shared/music/StyleTracks.h"
 #include "shared/play/Edits.h"
@@ -164,21 +163,12 @@ private:
     }
 
     void Load() {
-        const QString file = AskFileToOpen("Load Note Conversion Table", FileTypes::NoteConversionTable, {});
-        if (file.isEmpty()) return;
-        const std::optional<QByteArray> data = ReadFile(fileKind, file);
-        if (!data) return;
-        if (!Engine(LoadNct)(BytesOf(*data), static_cast<int32_t>(data->size())))
-            return TellNotLoaded(fileKind, file, "It is damaged or not a note conversion table.");
-        ShowConversionTable();
+        if (ImportTable("Load Note Conversion Table", fileKind, FileTypes::NoteConversionTable, Engine(LoadNct)))
+            ShowConversionTable();
     }
 
     static void Save() {
-        const QString file = AskFileToSave("Export Note Conversion Table", FileTypes::NoteConversionTable, {}, {});
-        if (file.isEmpty()) return;
-        QByteArray data(Engine(SaveNctPrepare)(), '\0');
-        Engine(GetBuffer)(RoomIn(data), static_cast<int32_t>(data.size()));
-        WriteFile(fileKind, file, data);
+        ExportTable("Export Note Conversion Table", fileKind, FileTypes::NoteConversionTable, Engine(SaveNctPrepare));
     }
 
     Columns columns_;

@@ -126,10 +126,8 @@ public:
         Place(chkFillToLength, {20, 276, 350, 20},
               "If there are more bars in the imported track than in the variation where it is placed, then repeat the "
               "track events to fill the gap. ");
+        TabLast({&btnPlay, &optToControl, &optToVariation, &optNo, &chkCopySettings, &chkClearTrack, &chkFillToLength});
         PlaceButtons();
-        PopTrack.setFocusPolicy(Qt::StrongFocus);  // else it can't be given a place in the order
-        PopPart.setFocusPolicy(Qt::StrongFocus);
-        setTabOrder(&PopPart, &PopTrack);
         for (CCheckBox* box : {&chkCopySettings, &chkClearTrack, &chkFillToLength}) box->SetValueNoAction(true);
         ListTracks();
 

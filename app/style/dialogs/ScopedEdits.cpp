@@ -107,6 +107,7 @@ public:
         }
         Place(txtValue, {312, 23, 56, 22});
         Place(popParts, {30, 200, 273, 22}, scopeHelp);
+        TabLast({&txtValue, &popParts});
         PlaceButtons();
         popParts.SetRowsNoAction(ScopeNames(EditedPartName()));
 

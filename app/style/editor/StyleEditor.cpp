@@ -15,12 +15,15 @@
 #include "shared/engine/Events.h"
 #include "shared/files/SongsAndStyles.h"
 #include "shared/music/Channels.h"
+#include "shared/music/Keyboard.h"
 #include "shared/music/StyleTracks.h"
 #include "shared/play/Edits.h"
 #include "shared/play/Transport.h"
 #include "shared/program/Command.h"
+#include "shared/program/Settings.h"
 #include "style/editor/StyleNames.h"
 #include "style/editor/StylePlay.h"
+#include "style/wizard/WizardStart.h"
 
 using namespace GlobalStuff;
 
@@ -105,6 +108,7 @@ void StyleEditor::Connect() {
     On(chkRecord, "StyleEditor.chkRecord.Action", [this](bool record) { chkMetronome.setVisible(record); });
     On(popPlayChordNote, "StyleEditor.popPlayChordNote.Change", [this] { SetChord(); });
     On(popPlayChordType, "StyleEditor.popPlayChordType.Change", [this] { SetChord(); });
+    On(btnWizard, "StyleEditor.btnWizard.Action", StartStyleWizard);
     On(btnAdvanced, "StyleEditor.btnAdvanced.Action", [this] {
         NumberField::EndEdit();
         if (StyleRecording) StopPlayingAndWait();  // the row may stand for another track afterwards
@@ -273,6 +277,19 @@ void StyleEditor::SetTrack() {
 void StyleEditor::SetMute() {
     for (int32_t row = 0; row < 16; ++row)
         Engine(SetChannelMute)(row, !chkAllTracks.isChecked() && row != EditedPart.TrackNr);
+}
+
+/// The note keys play the current track as a MIDI keyboard does.
+void StyleEditor::KeyChanged(int32_t key, bool down) {
+    constexpr int32_t downToBassDrum = -4;  // white keys, so that the first one plays C3
+    if (down && TabPanel1.TakesKeys()) return;
+    for (const NoteKey& noteKey : NoteKeys(downToBassDrum))
+        if (Engine(GetKeyCode)(noteKey.liveKey) == key) PlayNote(noteKey.note, down);
+}
+
+void StyleEditor::PlayNote(int32_t note, bool down) {
+    if (std::exchange(notesDown_.at(note), down) == down) return;
+    Engine(MidiPortReceiveShort)(down ? MidiStatus::NoteOn : MidiStatus::NoteOff, note, PianoVelocity);
 }
 
 // Audition

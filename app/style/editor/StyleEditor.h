@@ -23,6 +23,7 @@ public:
 
     void Activate(bool back) override;
     void ShowStyle() override;
+    void KeyChanged(int32_t key, bool down) override;
 
 private:
     void Layout();
@@ -44,13 +45,15 @@ private:
     void SelectTrack(int32_t row);
     void SetTrack();
     void SetMute();
+    void PlayNote(int32_t note, bool down);
 
     // Audition
     void PlayOrStop();
     void SetChord();
 
     QWidget* const form_ = centralWidget();
-    int32_t timesShown_ = 0;  // tells a question that waits whether it is still about what is shown
+    int32_t timesShown_ = 0;             // tells a question that waits whether it is still about what is shown
+    std::array<bool, 128> notesDown_{};  // by the computer keyboard
 
     PopUpMenuZeph PopPart{form_};
     NumberField txtBars{form_};

@@ -22,6 +22,9 @@ public:
     void DisplayTrack();
     void ListEvents() { eventList.ListEvents(); }
 
+    /// The list of control events is shown, for which letters insert and delete.
+    bool TakesKeys() const { return eventList.isVisible(); }
+
 signals:
     /// Something that the strips show has been changed here.
     void StripsChanged();
