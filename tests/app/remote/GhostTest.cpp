@@ -143,6 +143,21 @@ TEST_F(RemoteLink, TheSwitchGoesBackWhenThePortIsTaken) {
              });
 }
 
+TEST_F(RemoteLink, FollowsABackup) {
+    Ghost::ReceivePort = 0;
+    for (const bool enabled : {true, false}) {
+        bRemoteEnabled = enabled;
+        ASSERT_TRUE(SaveConfiguration(File("backup.cfg")));
+        bRemoteEnabled = !enabled;
+        Boxes.Answers = {QMessageBox::Yes};
+        Boxes.Files = {File("backup.cfg")};
+        InDialog([] { RunMenuItem("FilePreference"); }, [] { Click("btnLoad"); });
+        QTcpServer other;
+        other.setProxy(QNetworkProxy::NoProxy);
+        EXPECT_EQ(other.listen(QHostAddress::LocalHost, Ghost::ReceivePort), !enabled);
+    }
+}
+
 TEST_F(RemoteLive, SendsItsKeysOnEverySurface) {
     StoreKeyAction({.SelectedKey = 20, .type1 = KeyActionType::Preset, .KeyLabel = "R&B\nx"});
     for (const int surface : {KeySurfaceType::ComputerKeyboard, KeySurfaceType::Buttons}) {

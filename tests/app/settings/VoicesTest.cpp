@@ -23,6 +23,7 @@ QString Rows(const QString& name) {
 }
 
 void UpdateBank(const QString& msb, const QString& lsb, const QString& name) {
+    InFront().activateWindow();  // without a screen nobody does so after a message
     Type("txtBankMsb", msb);
     Type("txtBankLsb", lsb);
     Type("txtBankName", name);
@@ -30,6 +31,7 @@ void UpdateBank(const QString& msb, const QString& lsb, const QString& name) {
 }
 
 void UpdatePatch(const QString& number, const QString& name) {
+    InFront().activateWindow();
     Control<QLineEdit>("txtPatchNumber").setText(number);
     Type("txtPatchName", name);
 }

@@ -116,18 +116,14 @@ TEST(Menus, ComeAliveWithTheirCommandAndSurviveItsFailure) {
 }
 
 TEST_F(MainWindows, HaveTheMenusWithTheirShortcuts) {
-    static int runs;
-    runs = 0;
     TestWindow::Open();
     TestWindow* window = TestWindow::Window();
     ASSERT_TRUE(QTest::qWaitForWindowActive(window));
-    const Command preferences(
-        "FilePreference", [] { ++runs; }, TestWindow::Number);
-    QTest::keyClick(window, Qt::Key_Comma, Qt::ControlModifier);
-    EXPECT_EQ(runs, 1);
+    const auto preferences = [window] { QTest::keyClick(window, Qt::Key_Comma, Qt::ControlModifier); };
     window->ShowMenus(false);
-    QTest::keyClick(window, Qt::Key_Comma, Qt::ControlModifier);
-    EXPECT_EQ(runs, 1);
+    EXPECT_FALSE(OpensDialog(preferences));
+    window->ShowMenus(true);
+    EXPECT_TRUE(OpensDialog(preferences));
     window->CloseForReopening();
 }
 
