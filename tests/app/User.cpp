@@ -110,7 +110,9 @@ QString Type(const QString& name, const QString& text) {
     }
     auto& field = dynamic_cast<QLineEdit&>(control);
     // Only then it gets the focus. A dialog calls itself active as long as the window below it is.
-    (void)QTest::qWaitFor([&] { return QApplication::activeWindow() == field.window(); });
+    const auto isActive = [&] { return QApplication::activeWindow() == field.window(); };
+    if (!isActive()) field.activateWindow();
+    (void)QTest::qWaitFor(isActive);
     Click(name);
     field.selectAll();
     QKeyEvent typing(QEvent::KeyPress, text.isEmpty() ? Qt::Key_Delete : Qt::Key_unknown, Qt::NoModifier, text);
