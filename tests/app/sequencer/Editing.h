@@ -12,6 +12,8 @@
 
 /// Tests that change a song through dialogs.
 struct Editing : ProgramTest {
+    using ProgramTest::ProgramTest;
+
     /// Works the dialog that `open` opens. Steps, with ";" between them, are "txtFrom=3", "chkNotes=0", "popBass=4" (a
     /// row's text) or a button's name. Gives whether they have closed it; if not, it is cancelled.
     static bool Work(const std::function<void()>& open, const QString& steps) {

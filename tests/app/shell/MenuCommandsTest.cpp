@@ -88,3 +88,9 @@ TEST_F(MenuCommands, LyricsAndChordsAreTakenOutAndComeBack) {
 TEST_F(MenuCommands, EachHasItsMenuItem) {
     for (const QString& name : Command::Items()) EXPECT_TRUE(App::Instance().Menus.Item(name)) << name.toStdString();
 }
+
+TEST_F(MenuCommands, EachMenuItemHasOne) {
+    const QStringList ofTextFields = {"EditCut", "EditCopy", "EditPaste"};
+    for (const QString& item : App::Instance().Menus.ItemNames())
+        EXPECT_TRUE(Command::Items().contains(item) || ofTextFields.contains(item)) << item.toStdString();
+}

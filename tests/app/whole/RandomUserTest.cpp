@@ -212,7 +212,8 @@ private:
                            qobject_cast<const QAbstractScrollArea*>(control) ||
                            qobject_cast<const QAbstractSlider*>(control) || qobject_cast<const QTabBar*>(control) ||
                            qobject_cast<const SpinWheel*>(control) || qobject_cast<const Canvas*>(control);
-        return works && control->isVisible() && control->isEnabled() && !control->size().isEmpty();
+        const bool opensAPort = control->objectName().startsWith("chkRemote");
+        return works && !opensAPort && control->isVisible() && control->isEnabled() && !control->size().isEmpty();
     }
 
     void UseAControl(QWidget& form) {
@@ -375,5 +376,5 @@ TEST_P(Anybody, BreaksNothingAndLosesNothing) {
 }
 
 INSTANTIATE_TEST_SUITE_P(Editions, Anybody,
-                         testing::Values(EditionCode::Tavrolo, EditionCode::Lumirel,
+                         testing::Values(EditionCode::Tavrolo, EditionCode::Mirandol, EditionCode::Lumirel,
                                          EditionCode::Corvane));
