@@ -140,8 +140,9 @@ void CStyle::BeginOnBars(int64_t end) {
     }
     FindParts();
     const int32_t last = PartAt(CMidiSequence::LastTick());
-    const double beat = BeatTicks(FirstTick(last));  // a file may end a little behind its last bar line
-    const int32_t endBar = BarAt(int32_t(std::clamp<double>(double(end) - beat, 0, INT32_MAX)));
+    // A file may end a little behind its last bar line. Whole ticks, as in bars, or a beat could outlast its bar.
+    const int32_t beat = int32_t(BeatTicks(FirstTick(last)));
+    const int32_t endBar = BarAt(int32_t(std::clamp<int64_t>(end - beat, 0, INT32_MAX)));
     if (last) parts_[size_t(last)].bars = std::max(parts_[size_t(last)].bars, endBar - BarAt(FirstTick(last)) + 1);
     CutNotes();
 }
