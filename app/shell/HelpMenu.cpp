@@ -42,6 +42,7 @@ protected:
         QPainter painter(this);
         const auto draw = [&painter](Picture logo) { logo.Draw(painter, {{20, 15}, logo.Size()}); };
         if (ProductCode == EditionCode::Tavrolo) draw(Picture("tavrolo"));
+        if (ProductCode == EditionCode::Mirandol) draw(Picture("mirandol"));
         if (ProductCode == EditionCode::Lumirel) draw(Picture("lumirel"));
         if (ProductCode == EditionCode::Corvane) draw(Picture("crv1"));
     }

@@ -20,7 +20,7 @@ public:
 
 private:
     static int Scaled(int value, int window, int design) {
-        return static_cast<int>(static_cast<double>(int64_t{value} * window) / design + 0.5);
+        return qRound(static_cast<double>(int64_t{value} * window) / design);
     }
 
     QSize window_;
