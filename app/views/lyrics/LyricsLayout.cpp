@@ -34,7 +34,7 @@ bool IsVerseMark(QChar character) {
 
 /// Every line end becomes CR; other control characters go.
 QString Printable(QString text) {
-    text.replace(u"\r\n"_qs, u"\r"_qs).replace('\n', '\r');
+    text.replace("\r\n", "\r").replace('\n', '\r');
     text.removeIf([](QChar character) { return character != '\r' && character.category() == QChar::Other_Control; });
     return text;
 }
