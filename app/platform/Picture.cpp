@@ -22,8 +22,8 @@ QPixmap Picture::Scaled(QSize pixels) const {
 
     const std::pair key(number_, std::pair(pixels.width(), pixels.height()));
     if (const QPixmap* picture = kept.object(key)) return *picture;
-    const QPixmap picture = QPixmap::fromImage(Image().scaled(pixels, Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
-    kept.insert(key, new QPixmap(picture), 4 * pixels.width() * pixels.height());
+    QPixmap picture = QPixmap::fromImage(Image().scaled(pixels, Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
+    kept.insert(key, new QPixmap(picture), qsizetype{4} * pixels.width() * pixels.height());
     return picture;
 }
 

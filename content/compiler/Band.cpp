@@ -70,7 +70,7 @@ size_t ChordAt(const FormBar& bar, double tick, int32_t barTicks) {
 int32_t Accidental(int32_t note, Family key, const CChord& chord) {
     constexpr std::array<int32_t, 12> major{0, 1, 0, -1, 0, 0, 1, 0, -1, 0, -1, 0};  // by the altered note
     constexpr std::array<int32_t, 12> minor{0, -1, 0, 0, 1, 0, 1, 0, 0, 1, 0, 1};
-    for (const int32_t tone : chord.Tones()) {
+    for (const auto tone : chord.Tones()) {
         const int32_t pitch = (chord.root + tone) % 12;
         const int32_t step = (key == Family::Minor ? minor : major)[size_t(pitch)];
         if ((note + step) % 12 == pitch) return step;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <set>
 #include <stdexcept>
 
@@ -185,7 +186,7 @@ private:
         const int32_t start = tick / tuneQuarter * tuneQuarter;
         const double place = double(tick - start) / tuneQuarter;
         const double swung = place < 0.5 ? place * 2 * swing_ : swing_ + (place - 0.5) * 2 * (1 - swing_);
-        return start + int32_t(swung * tuneQuarter + 0.5);
+        return start + int32_t(std::lround(swung * tuneQuarter));
     }
 
     static const std::string& SyllableOf(const TuneNote& note, int32_t verse) {

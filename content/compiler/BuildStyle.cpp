@@ -20,7 +20,7 @@ public:
         for (const char letter : mainLetters) {
             const std::string name(1, letter);
             patterns_.emplace_back("Main " + name, band_.Main(letter));
-            patterns_.emplace_back("Fill In " + name + name, band_.Fill(letter, letter));
+            patterns_.emplace_back(("Fill In " + name).append(name), band_.Fill(letter, letter));
         }
         patterns_.emplace_back("Fill In AB", band_.Fill('A', 'B'));
         patterns_.emplace_back("Fill In BA", band_.Fill('B', 'A'));

@@ -33,7 +33,7 @@ Pitches ChordTones(const CMidiSequence& song, int32_t tick) {
         if (event.status == PseudoEventStatus::Chord) chord = {event.value1, event.value2, event.value3};
     }
     Pitches tones;
-    for (const int32_t tone : chord.Tones()) tones.set(size_t((chord.root + tone) % 12));
+    for (const auto tone : chord.Tones()) tones.set(size_t((chord.root + tone) % 12));
     if (chord.bass >= 0) tones.set(size_t(chord.bass));
     return tones;
 }

@@ -210,7 +210,7 @@ CChord ReadStep(std::string_view word) {
 
 /// Names of players, with commas between them.
 Words ReadNames(const StyleSheet& style, const std::string& text) {
-    const Words names = Split(text, ',');
+    Words names = Split(text, ',');
     for (const std::string& name : names) {
         const auto hasIt = [&](const Player& player) { return player.name == name; };
         if (name != "drums" && std::none_of(style.players.begin(), style.players.end(), hasIt))

@@ -146,7 +146,7 @@ Meter MeasureMain(const CStyle& style, char letter, const StyleVolumes& volumes)
     const int32_t bar = style.BarTicks(style.FirstTick(1)) * 480 / style.ticksPerQuarter;
     for (int32_t now = 0; now < 8 * bar; ++now) {
         if (now == 0) walk.Begin(style.PartNamed("Main " + name));
-        if (now == 7 * bar) walk.Begin(style.PartNamed("Fill In " + name + name));
+        if (now == 7 * bar) walk.Begin(style.PartNamed(("Fill In " + name).append(name)));
         walk.Step(now, [&] {
             if (now % bar == 0) voicing.SetChord(chords[now / bar % 4], now);
         });

@@ -60,7 +60,7 @@ int32_t TakeRoot(std::string_view& text) {
     static constexpr std::array<int8_t, 7> letters{9, 11, 0, 2, 4, 5, 7};
     const char letter = text.empty() ? ' ' : Lower(text[0]);
     if (letter < 'a' || letter > 'g') return -1;
-    int32_t root = letters[size_t(letter - 'a')];
+    int32_t root = uint8_t(letters[size_t(letter - 'a')]);
     text.remove_prefix(1);
     const char sign = text.empty() ? ' ' : Lower(text[0]);
     if (sign != '#' && sign != 'b') return root;

@@ -231,7 +231,7 @@ CChord BestFit(const KeySet& keys) {
     for (int32_t step = 0; step < 12; ++step) {
         const int32_t root = (lowest + step) % 12;
         for (const int8_t type : usualFirst) {
-            const int32_t sum = Fit(SeenFrom(tones, root), AllTones()[size_t(type)]) + (step ? 0 : 3);
+            const int32_t sum = Fit(SeenFrom(tones, root), AllTones()[uint8_t(type)]) + (step ? 0 : 3);
             if (sum <= highest) continue;
             highest = sum;
             best = {root, type, -1};

@@ -201,12 +201,13 @@ void CMelody::Begin(Key& key, Sound sound) {
 
 /// Two keys may sound one note: it is struck again, and ends with the last of them.
 void CMelody::Strike(const Sound& sound) {
-    if (sounding_[size_t(sound.channel)][size_t(sound.key)]++) out_(MidiStatus::NoteOff + sound.channel, sound.key, 0);
+    if (sounding_[uint8_t(sound.channel)][uint8_t(sound.key)]++)
+        out_(MidiStatus::NoteOff + sound.channel, sound.key, 0);
     out_(MidiStatus::NoteOn + sound.channel, sound.key, sound.velocity);
 }
 
 void CMelody::End(const Sound& sound) {
-    if (--sounding_[size_t(sound.channel)][size_t(sound.key)] == 0)
+    if (--sounding_[uint8_t(sound.channel)][uint8_t(sound.key)] == 0)
         out_(MidiStatus::NoteOff + sound.channel, sound.key, 0);
 }
 

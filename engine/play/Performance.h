@@ -110,7 +110,7 @@ private:
     int32_t reached_ = 0;  // all up to this tick has been played
     uint16_t muted_ = 0;   // channels, in this step
 
-    std::array<Note, 16 * 128> notes_;  // that sound, in the order in which they began
+    std::array<Note, size_t{16} * 128> notes_;  // that sound, in the order in which they began
     size_t noteCount_ = 0;
 
     std::array<ChannelState, 16> atStart_, changes_;  // of this pass

@@ -379,7 +379,8 @@ void SetValue2Text(CMidiSequence& sequence, int32_t id, std::string_view text) {
     } else if (event.status == MetaType::TimeSignature) {
         if (TimeSignature{event.value1, *value}.Corrected().denominator != *value) return;
         event.value2 = *value;
-    } else if (event.status >= 128 && event.status < MidiStatus::Program && *value >= 0 && *value <= 127) {
+    } else if (event.status >= MidiStatus::NoteOff && event.status < MidiStatus::Program && *value >= 0 &&
+               *value <= 127) {
         event.value2 = IsNoteOn(event.status) ? std::max(*value, 1) : *value;
     } else {
         return;

@@ -7,7 +7,7 @@ int32_t CMidiSequence::NotePairs::Pass(int32_t id) {
     if (!IsNote(event.status)) return event.next;
     if (IsNoteOn(event.status) && !event.value2 && !event.partner)
         sequence_.Edit(id).status = event.status = int16_t(event.status - 16);  // as files write note-offs
-    Key& key = keys_[size_t((event.status & 15) * MidiStatus::NoteOff + (event.value1 & 127))];
+    Key& key = keys_[size_t(event.status & 15) * 128 + size_t(event.value1 & 127)];
     return IsNoteOn(event.status) ? NoteOn(id, key) : NoteOff(id, key);
 }
 

@@ -32,5 +32,5 @@ private:
     int32_t Drop(int32_t id);
 
     CMidiSequence& sequence_;
-    std::array<Key, 16 * 128> keys_{};
+    std::array<Key, size_t{16} * 128> keys_{};
 };

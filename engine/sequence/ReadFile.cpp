@@ -274,7 +274,7 @@ private:
         EventDetails details;
         event.value1 = event.value2 = 0;
         if (track.status == meta) {
-            event.status = track.data1 < 128 ? track.data1 : 0;
+            event.status = int16_t(track.data1 < 128 ? track.data1 : 0);
             ReadMeta(track.bytes, event, details);
         } else {
             event.status = PseudoEventStatus::SystemExclusive;
@@ -312,7 +312,8 @@ std::optional<FileEnd> CMidiSequence::ReadFile(std::span<const uint8_t> data) {
 
     const size_t end = file->end;
     const bool realTime = file->realTime;
-    if (CFileBuffer(data.subspan(end)).Chunk().name == "CASM") styleSection.assign(data.begin() + end, data.end());
+    if (CFileBuffer(data.subspan(end)).Chunk().name == "CASM")
+        styleSection.assign(data.begin() + ptrdiff_t(end), data.end());
 
     MergedTracks tracks(std::move(*file), ticksPerQuarter);
     NotePairs pairs(*this);

@@ -69,8 +69,8 @@ std::string CMidiSequence::Value1Text(int32_t id) const {
 
 std::string CMidiSequence::Value2Text(int32_t id) const {
     const CMidiEvent& event = At(id);
-    const bool hasSecond =
-        event.status == MetaType::TimeSignature || (event.status >= 128 && event.status < MidiStatus::Program);
+    const bool hasSecond = event.status == MetaType::TimeSignature ||
+                           (event.status >= MidiStatus::NoteOff && event.status < MidiStatus::Program);
     if (hasSecond) return std::to_string(event.value2);
     return event.status == PseudoEventStatus::ChannelVoice ? std::to_string(event.value3) : std::string();
 }

@@ -340,7 +340,7 @@ GeneratorSettings CMirandolPhone::Settings() const {
 }
 
 void CMirandolPhone::Use(GeneratorSettings settings) {
-    auto& [instruments, percussions] = settings;
+    auto [instruments, percussions] = std::move(settings);
     const std::lock_guard lock(lock_);
     instruments_.swap(instruments);
     percussions_.swap(percussions);

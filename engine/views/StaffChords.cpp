@@ -185,7 +185,7 @@ void BarOfChords::AddAccidentals(ChordSigns& chord) {
     std::vector<int32_t> columns;  // the lowest step of each
     for (auto head = chord.heads.rbegin(); head != chord.heads.rend(); ++head) {
         const int32_t accidental = spelling_.Accidental(head->key);
-        int32_t& inForce = accidentals_[size_t(head->step + 48)];
+        int32_t& inForce = accidentals_[size_t(ptrdiff_t{head->step} + 48)];
         if (chord.chord->tiedBack) {
             if (accidental != Natural && inForce != accidental) inForce = unknown;
             continue;

@@ -72,6 +72,7 @@ const std::vector<StaffChord>& StaffSetter::Written(StaffPart& part, int32_t bar
     const size_t place = size_t(bar - view_.firstBar);
     while (part.written.size() <= place) {
         std::vector<StaffBar> bars;
+        bars.reserve(size_t(together));
         const int32_t first = view_.firstBar + int32_t(part.written.size());
         for (int32_t i = 0; i < together; ++i) bars.emplace_back(sequence_, first + i);
         for (auto& chords : WriteNotes(sequence_, part.notes, bars, view_.grid, swing_))

@@ -343,10 +343,10 @@ int32_t StaffBar::Unit(int64_t tick) const { return int32_t(Nearest((tick - firs
 int32_t FirstWrittenTick(const CMidiSequence& sequence, int32_t bar, const StaffGrid& grid) {
     if (bar <= 1) return 0;
     const StaffBar before(sequence, bar - 1);
-    const int64_t last = (before.length - 1) / grid.start * grid.start;  // what is nearer to the step behind it
+    const int64_t last = int64_t{before.length - 1} / grid.start * grid.start;  // what is nearer to the step behind it
     const int64_t border = (2 * last + grid.start) * before.wholeTicks;
-    return int32_t(
-        std::min<int64_t>(before.firstTick + (border + 2 * wholeNote - 1) / (2 * wholeNote), before.endTick));
+    return int32_t(std::min<int64_t>(
+        before.firstTick + (border + int64_t{2} * wholeNote - 1) / (int64_t{2} * wholeNote), before.endTick));
 }
 
 bool StaffSwing::IsInTriplets(const StaffBar& bar) {

@@ -57,6 +57,7 @@ public:
         for (StaffSign& sign : signs_) sign.box.y = sign.box.y * (highest + line / 2) + highest - sign.box.height;
         height_ = int32_t(ends.size()) * (highest + line / 2);
         std::vector<StaffSign> hyphens;
+        hyphens.reserve(syllables.size());
         for (const size_t syllable : syllables) hyphens.push_back(HyphenBehind(syllable, line));
         signs_.insert(signs_.end(), hyphens.begin(), hyphens.end());
     }

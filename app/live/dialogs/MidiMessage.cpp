@@ -32,7 +32,7 @@ bool MidiTextOK(CTextField& field) {
     if (wrong >= 0) return refuseAt(wrong, "Invalid hexadecimal value (should be 0 thru 9 or a thru f).");
     if (digits.size() == 1) return refuse("Incomplete byte.");
     if (digits.size() % 2 == 1) return refuseAt(bytes.size() - 1, "Incomplete byte.");
-    if (digits.size() > 2 * mostBytes) return refuse("At most 170 bytes.");
+    if (digits.size() / 2 > mostBytes) return refuse("At most 170 bytes.");
     field.SetText(bytes);
     return true;
 }

@@ -130,7 +130,7 @@ int32_t SeqRoll::TicksOnPage() const {
 }
 
 int32_t SeqRoll::LastTicksOffset() const {
-    const int64_t last = int64_t{Engine(SmfGetLastTick)(CurrentSeqId)} + 4 * TicksPerQuarter();
+    const int64_t last = int64_t{Engine(SmfGetLastTick)(CurrentSeqId)} + int64_t{4} * TicksPerQuarter();
     return static_cast<int32_t>(std::min<int64_t>(last, INT32_MAX));
 }
 

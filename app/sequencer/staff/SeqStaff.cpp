@@ -186,7 +186,7 @@ void SeqStaff::Print() {
 
 std::optional<StaffInsertion> SeqStaff::Insertion() {
     const int row = popStaffLength.currentIndex();
-    const std::optional<StaffInsertion> insertion = row > 0 ? NoteLength::OfRow(row) : PickStaffInsertion(this);
+    std::optional<StaffInsertion> insertion = row > 0 ? NoteLength::OfRow(row) : PickStaffInsertion(this);
     if (const NoteLength* note = insertion ? std::get_if<NoteLength>(&*insertion) : nullptr) {
         Refine(popStaffResolution, *note, "Resolution");
         Refine(popStaffGrid, *note, "Grid");

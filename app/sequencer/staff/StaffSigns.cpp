@@ -124,7 +124,7 @@ void Draw(QPainter& painter, const Sign& sign, int scale, bool isLit) {
         case Dot:
             painter.setPen(Qt::NoPen);
             painter.setBrush(colour);
-            return painter.drawEllipse(QRectF(sign.x, sign.y, 2 * scale / 5, 2 * scale / 5));
+            return painter.drawEllipse(QRectF(QRect(sign.x, sign.y, 2 * scale / 5, 2 * scale / 5)));
         case Tie:
             return DrawTie(painter, sign);
         case Signature:

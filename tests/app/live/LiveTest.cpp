@@ -470,7 +470,7 @@ TEST_F(LiveWindow, ShowsAndFollowsTheLyricsOfAKaraokePreset) {
     AssignPreset(43, LiveFileType::Karaoke, File("words.kar"));
     PressKey(A);
     Pass(40'500);
-    const auto& display = Control<Karaoke>();
+    auto& display = Control<Karaoke>();
     EXPECT_TRUE(display.isVisible());
     EXPECT_TRUE(display.OnScreen(19) && !display.OnScreen(0));
     StopPlayingAndWait();

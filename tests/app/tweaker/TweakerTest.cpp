@@ -44,7 +44,7 @@ QString MusicOf(const QString& file) {
 
 QString Rules() {
     QStringList rows;
-    const auto& list = Control<CListBox>("lstRules");
+    auto& list = Control<CListBox>("lstRules");
     for (int row = 0; row < list.count(); ++row) rows += list.item(row)->text() + (row == list.ListIndex() ? "*" : "");
     return rows.join(", ");
 }

@@ -129,7 +129,7 @@ TEST_F(StaffWindow, ANoteThatIsListenedToEndsAlsoWhenItHasGone) {
 
 TEST_F(StaffWindow, FollowsFromALateBarAndThroughALoop) {
     AddNotes(200);
-    const auto& first = Control<CScrollBar>("StaffXScrollBar");
+    auto& first = Control<CScrollBar>("StaffXScrollBar");
     Engine(SmfPlay)(0, 60, 120, 1, 0, 0, 0);
     SequencerPlay.Enabled = true;
     Pass(200);
