@@ -12,10 +12,13 @@
 
 #include "ports/MidiService.h"
 #include "ports/Owner.h"
+#include "ports/PulseOutput.h"
 
 namespace {
 
 using Time = std::chrono::steady_clock;
+
+constexpr int sampleRate = 48000;  // that of most sound servers
 
 class Synthesizer final : public OutPort {
 public:
@@ -66,6 +69,9 @@ private:
         fluid_synth_set_channel_type(synth_.get(), channel, drums ? CHANNEL_TYPE_DRUM : CHANNEL_TYPE_MELODIC);
     }
 
+    bool StartOnJack();
+    bool StartOnPulse();
+    bool StartOnAlsa();
     static int Render(void* self, int frames, int, float**, int channels, float** sound);
 
     std::atomic<Time::time_point> asked_{Time::now()};  // for sound, last: a driver tells nobody when it gives up
@@ -76,6 +82,7 @@ private:
     Owner<fluid_settings_t, delete_fluid_settings> settings_{new_fluid_settings()};
     Owner<fluid_synth_t, delete_fluid_synth> synth_;
     Owner<fluid_audio_driver_t, delete_fluid_audio_driver> driver_;
+    std::unique_ptr<PulseOutput> pulse_;  // in place of a driver
 };
 
 /// In the order of choice: one that was put beside the engine, the one on which the delivered styles and songs are
@@ -102,27 +109,47 @@ Synthesizer::Synthesizer() {
     fluid_settings_setnum(settings, "synth.gain", 0.5);
     fluid_settings_setstr(settings, "synth.midi-bank-select", "gs");
     fluid_settings_setnum(settings, "synth.chorus.level", 0.25);  // by itself it makes strings 14 dB louder
-    fluid_settings_setnum(settings, "synth.sample-rate", 48000);  // that of most sound servers
+    fluid_settings_setnum(settings, "synth.sample-rate", sampleRate);
     synth_.reset(new_fluid_synth(settings));
     if (!synth_) throw std::bad_alloc();
 }
 
 bool Synthesizer::Start(SoundOutput output) {
-    fluid_settings_t* const settings = settings_.get();
-    if (output == SoundOutput::Jack) {
-        std::unique_ptr<MidiService> jack = FindJack();  // the driver by itself would start a server
-        if (!jack) return false;
-        fluid_settings_setstr(settings, "audio.driver", "jack");
-        fluid_settings_setint(settings, "audio.jack.autoconnect", 1);
-        fluid_settings_setstr(settings, "audio.jack.id", "zephseq synthesizer");
-        driver_.reset(new_fluid_audio_driver(settings, synth_.get()));
-        if (driver_) jack_ = std::move(jack);
-        return driver_ != nullptr;
+    switch (output) {
+        case SoundOutput::Jack:
+            return StartOnJack();
+        case SoundOutput::PulseAudio:
+            return StartOnPulse();
+        case SoundOutput::Alsa:
+            return StartOnAlsa();
     }
-    // About 20 ms of sound in advance; less crackles. PulseAudio's driver has one period for that, ALSA's all of them.
-    const bool isPulse = output == SoundOutput::PulseAudio;
-    fluid_settings_setstr(settings, "audio.driver", isPulse ? "pulseaudio" : "alsa");
-    fluid_settings_setint(settings, "audio.period-size", isPulse ? 768 : 256);
+    return false;
+}
+
+bool Synthesizer::StartOnJack() {
+    std::unique_ptr<MidiService> jack = FindJack();  // the driver by itself would start a server
+    if (!jack) return false;
+    fluid_settings_t* const settings = settings_.get();
+    fluid_settings_setstr(settings, "audio.driver", "jack");
+    fluid_settings_setint(settings, "audio.jack.autoconnect", 1);
+    fluid_settings_setstr(settings, "audio.jack.id", "zephseq synthesizer");
+    driver_.reset(new_fluid_audio_driver(settings, synth_.get()));
+    if (driver_) jack_ = std::move(jack);
+    return driver_ != nullptr;
+}
+
+bool Synthesizer::StartOnPulse() {
+    pulse_ = PulseOutput::Open(sampleRate, [this](std::span<float> samples) {
+        asked_ = Time::now();
+        fluid_synth_write_float(synth_.get(), int(samples.size() / 2), samples.data(), 0, 2, samples.data(), 1, 2);
+    });
+    return pulse_ != nullptr;
+}
+
+bool Synthesizer::StartOnAlsa() {
+    fluid_settings_t* const settings = settings_.get();
+    fluid_settings_setstr(settings, "audio.driver", "alsa");
+    fluid_settings_setint(settings, "audio.period-size", 256);  // with the periods about 20 ms; less crackles
     fluid_settings_setint(settings, "audio.periods", 4);
     driver_.reset(new_fluid_audio_driver2(settings, Render, this));
     return driver_ != nullptr;

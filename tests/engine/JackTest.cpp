@@ -6,20 +6,11 @@
 #include <string>
 
 #include "JackSession.h"
+#include "Process.h"
 #include "interface/ZephSeq.h"
 #include "play/Clock.h"
 
 namespace {
-
-/// Until it holds, for ten seconds at most.
-template <class Condition>
-bool Eventually(Condition condition) {
-    for (int tries = 0; tries < 1000; ++tries) {
-        if (condition()) return true;
-        std::this_thread::sleep_for(std::chrono::milliseconds(10));
-    }
-    return false;
-}
 
 /// The engine on a JACK server, with channel 0 sent to the listener.
 struct Jack : testing::Test {

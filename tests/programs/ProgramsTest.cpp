@@ -3,57 +3,18 @@
 
 #include <gtest/gtest.h>
 
-#include <chrono>
 #include <cstdio>
 #include <filesystem>
-#include <functional>
 
 #include "JackSession.h"
+#include "Process.h"
 
 namespace {
-
-bool Eventually(const std::function<bool()>& condition) {
-    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(60);
-    while (!condition()) {
-        if (std::chrono::steady_clock::now() > end) return false;
-        std::this_thread::sleep_for(std::chrono::milliseconds(50));
-    }
-    return true;
-}
 
 std::string TextOf(const std::filesystem::path& file) {
     std::ifstream stream(file);
     return {std::istreambuf_iterator<char>(stream), {}};
 }
-
-/// A shell command that runs beside the test, and no longer.
-class Process {
-public:
-    explicit Process(const std::string& command) {
-        const std::string line = "exec " + command;
-        const char* arguments[] = {"sh", "-c", line.c_str(), nullptr};
-        if (posix_spawnp(&id_, "sh", nullptr, nullptr, const_cast<char**>(arguments), environ) != 0) id_ = 0;
-    }
-    ~Process() {
-        if (HasEnded()) return;
-        kill(id_, SIGTERM);
-        if (!Eventually([this] { return HasEnded(); })) kill(id_, SIGKILL);
-    }
-    Process(const Process&) = delete;
-    Process& operator=(const Process&) = delete;
-
-    bool HasEnded() {
-        if (id_ && waitpid(id_, &status_, WNOHANG) == id_) id_ = 0;
-        return !id_;
-    }
-    bool EndsWell() {
-        return Eventually([this] { return HasEnded(); }) && status_ == 0;
-    }
-
-private:
-    pid_t id_ = 0;
-    int status_ = -1;
-};
 
 bool Xdotool(const std::string& commands) {
     return Process("timeout 50 xdotool " + commands + " > /dev/null").EndsWell();
