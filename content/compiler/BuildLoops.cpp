@@ -32,7 +32,7 @@ std::shared_ptr<CMidiSequence> Play(const std::shared_ptr<CStyle>& style, std::s
 std::set<int32_t> ChannelsWithNotes(const CMidiSequence& song) {
     std::set<int32_t> channels;
     for (int32_t id = song.First(); id; id = song.Next(id))
-        if (IsNoteOn(song.At(id).status)) channels.insert(song.At(id).status & 15);
+        if (IsNoteOn(song.At(id).status)) channels.insert(ChannelOfStatus(song.At(id).status));
     return channels;
 }
 
@@ -54,7 +54,7 @@ std::shared_ptr<CMidiSequence> BuildLoops(const StyleMap& styles) {
         const std::set<int32_t> players = ChannelsWithNotes(*loop);
         for (int32_t id = loop->First(); id; id = loop->Next(id)) {
             CMidiEvent event = loop->At(id);
-            if (!IsChannelMessage(event.status) || !players.contains(event.status & 15)) continue;
+            if (!IsChannelMessage(event.status) || !players.contains(ChannelOfStatus(event.status))) continue;
             event.ticks += start;
             if (IsNoteOn(event.status)) {
                 library->AddNote(event, start + loop->At(event.partner).ticks);

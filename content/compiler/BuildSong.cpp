@@ -63,10 +63,10 @@ private:
                        .status = int16_t(kind | channel),
                        .track = -1});
         };
-        add(192, voice.program, 0);
-        add(176, 7, voice.volume);
-        add(176, 10, places[size_t(channel) % places.size()]);
-        add(176, 91, 60);
+        add(MidiStatus::Program, voice.program, 0);
+        add(MidiStatus::Controller, ControllerNumber::Volume, voice.volume);
+        add(MidiStatus::Controller, ControllerNumber::Pan, places[size_t(channel) % places.size()]);
+        add(MidiStatus::Controller, ControllerNumber::Reverb, 60);
     }
 
     void Add(const Section& section) {
@@ -100,9 +100,9 @@ private:
         constexpr std::array<int32_t, 4> together{96, 101, 109, 118}, solo{104, 109, 118, 127};
         for (size_t voice = 0; voice < tune_.voices.size(); ++voice)
             song_.Add({.ticks = std::max(tick_ - tuneQuarter, start_),
-                       .value1 = 11,
+                       .value1 = ControllerNumber::Expression,
                        .value2 = (alone ? solo : together)[size_t(letter)],
-                       .status = int16_t(176 | voice),
+                       .status = int16_t(MidiStatus::Controller | voice),
                        .track = -1});
     }
 
@@ -169,7 +169,7 @@ private:
             const CMidiEvent noteOn{.ticks = Swung(start),
                                     .value1 = note.key + voice.shift,
                                     .value2 = isStrong ? 108 : 98,
-                                    .status = int16_t(144 | channel),
+                                    .status = int16_t(MidiStatus::NoteOn | channel),
                                     .track = -1};
             song_.AddNote(noteOn, Swung(start) + (Swung(tick) - Swung(start)) * 19 / 20);
             if (syllable.empty() || syllable == "_" || section.verse < 0) continue;

@@ -10,7 +10,7 @@ namespace content {
 
 namespace {
 
-constexpr int32_t resolution = 1920, drumChannel = 9, bassChannel = 10;
+constexpr int32_t resolution = 1920;
 constexpr std::array mainLetters{'A', 'B', 'C', 'D'};
 constexpr int32_t meanVelocity = 80;  // to which the program brings all styles
 
@@ -57,8 +57,8 @@ private:
         size_t others = 0, placed = 0;
         int32_t spare = 0;
         for (const Player& player : sheet_.players) {
-            int32_t channel = drumChannel, pan = 64;
-            if (player.role == Role::Bass) channel = bassChannel;
+            int32_t channel = MidiChannel::Drums, pan = 64;
+            if (player.role == Role::Bass) channel = MidiChannel::Bass;
             if (player.role > Role::Bass) {
                 if (others == channels.size()) throw std::runtime_error(sheet_.name + " has too many players");
                 channel = channels[others++];
@@ -89,16 +89,16 @@ private:
 
     /// The instruments, in the control area.
     void Set(const Voice& voice) {
-        const bool isDrums = voice.channel == drumChannel;
+        const bool isDrums = voice.channel == MidiChannel::Drums;
         const auto add = [&](int32_t kind, int32_t value1, int32_t value2) {
             style_->Add({.value1 = value1, .value2 = value2, .status = int16_t(kind | voice.track), .track = -1});
         };
         if (isDrums && std::exchange(drumsSet_, true)) return;
-        add(192, isDrums ? sheet_.kit : voice.player->program, 0);
-        add(176, 7, isDrums ? sheet_.drumVolume : voice.player->volume);
-        add(176, 10, voice.pan);
-        add(176, 11, sheet_.level);
-        add(176, 91, 40);
+        add(MidiStatus::Program, isDrums ? sheet_.kit : voice.player->program, 0);
+        add(MidiStatus::Controller, ControllerNumber::Volume, isDrums ? sheet_.drumVolume : voice.player->volume);
+        add(MidiStatus::Controller, ControllerNumber::Pan, voice.pan);
+        add(MidiStatus::Controller, ControllerNumber::Expression, sheet_.level);
+        add(MidiStatus::Controller, ControllerNumber::Reverb, 40);
         CStyleTrack settings;
         settings.destination = voice.channel;
         style_->SetTrack(0, voice.track, settings);
@@ -110,7 +110,7 @@ private:
         for (size_t i = 0; i < wheel.size(); ++i)
             style_->Add({.ticks = start + (end - start) * int32_t(i) / int32_t(wheel.size()),
                          .value2 = wheel[i],
-                         .status = int16_t(224 | track),
+                         .status = int16_t(MidiStatus::PitchWheel | track),
                          .track = -1});
     }
 
@@ -132,7 +132,7 @@ private:
                 notes.push_back({{.ticks = tick,
                                   .value1 = note.key,
                                   .value2 = std::clamp(note.velocity, 1, 127),
-                                  .status = int16_t(144 | VoiceOf(played).track),
+                                  .status = int16_t(MidiStatus::NoteOn | VoiceOf(played).track),
                                   .track = -1},
                                  end});
             }
@@ -163,9 +163,9 @@ private:
     void StepForward(int32_t part, const Voice& voice, int32_t decibels) {
         const long volume = std::lround(voice.player->volume * std::pow(10, decibels / 40.0));
         style_->Add({.ticks = style_->FirstTick(part),
-                     .value1 = 7,
+                     .value1 = ControllerNumber::Volume,
                      .value2 = int32_t(std::min(volume, 127L)),
-                     .status = int16_t(176 | voice.track),
+                     .status = int16_t(MidiStatus::Controller | voice.track),
                      .track = -1});
     }
 

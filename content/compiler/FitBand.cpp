@@ -9,7 +9,7 @@ namespace content {
 
 namespace {
 
-constexpr int32_t firstBandChannel = 8, drumChannel = 9;
+constexpr int32_t firstBandChannel = 8;
 constexpr int32_t thirtySecond = 60;  // by so much a note may be ahead of its chord
 
 struct Note {
@@ -20,8 +20,9 @@ std::vector<Note> PitchedNotes(const CMidiSequence& song) {
     std::vector<Note> notes;
     for (int32_t id = song.First(); id; id = song.Next(id)) {
         const CMidiEvent& event = song.At(id);
-        if (IsNoteOn(event.status) && (event.status & 15) != drumChannel)
-            notes.push_back({id, event.ticks, song.At(event.partner).ticks, event.status & 15, event.value1});
+        if (IsNoteOn(event.status) && ChannelOfStatus(event.status) != MidiChannel::Drums)
+            notes.push_back(
+                {id, event.ticks, song.At(event.partner).ticks, ChannelOfStatus(event.status), event.value1});
     }
     return notes;
 }

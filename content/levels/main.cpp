@@ -104,12 +104,12 @@ public:
     Sound(const Sound&) = delete;
 
     void Send(int32_t status, int32_t data1, int32_t data2) {
-        const int32_t channel = status & 15, kind = status & 0xF0;
-        if (kind == 128) fluid_synth_noteoff(synth_, channel, data1);
-        if (kind == 144) fluid_synth_noteon(synth_, channel, data1, data2);
-        if (kind == 176) fluid_synth_cc(synth_, channel, data1, data2);
-        if (kind == 192) fluid_synth_program_change(synth_, channel, data1);
-        if (kind == 224) fluid_synth_pitch_bend(synth_, channel, data1 + data2 * 128);
+        const int32_t channel = ChannelOfStatus(status), kind = KindOfStatus(status);
+        if (kind == MidiStatus::NoteOff) fluid_synth_noteoff(synth_, channel, data1);
+        if (kind == MidiStatus::NoteOn) fluid_synth_noteon(synth_, channel, data1, data2);
+        if (kind == MidiStatus::Controller) fluid_synth_cc(synth_, channel, data1, data2);
+        if (kind == MidiStatus::Program) fluid_synth_program_change(synth_, channel, data1);
+        if (kind == MidiStatus::PitchWheel) fluid_synth_pitch_bend(synth_, channel, data1 + data2 * 128);
     }
 
     void Play(double seconds, Meter& meter) {
@@ -189,7 +189,7 @@ std::vector<Meter> MeasureSections(const CMidiSequence& song, int32_t firstChann
         if (event.status == MetaType::Tempo) tempo = event.value1;
         if (event.status == PseudoEventStatus::Variation && !song.Details(id).text.starts_with("Fill") && now > 0)
             meters.emplace_back();
-        const int32_t channel = event.status & 15;
+        const int32_t channel = ChannelOfStatus(event.status);
         const bool isHeard = !IsNoteOn(event.status) || (channel >= firstChannel && channel <= lastChannel);
         if (IsChannelMessage(event.status) && isHeard) sound.Send(event.status, event.value1, event.value2);
     }

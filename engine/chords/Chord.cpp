@@ -8,13 +8,13 @@
 
 namespace {
 
-struct ChordType {
+struct KnownType {
     std::string_view text;
     std::array<int8_t, 5> tones;
     uint8_t count;
 };
 
-constexpr std::array<ChordType, CChord::types> chordTypes{{
+constexpr std::array<KnownType, CChord::types> chordTypes{{
     {"", {0, 4, 7}, 3},
     {"6", {0, 4, 7, 9}, 4},
     {"Maj7", {0, 4, 7, 11}, 4},
@@ -94,13 +94,13 @@ int32_t ReadType(std::string_view text) {
     std::string name = Comparable(text);
     if (text.starts_with('M') && (text.size() == 1 || !std::isalpha(uint8_t(text[1])))) name.insert(1, "aj");
     const std::string_view own = OwnName(name);
-    const auto same = [&](const ChordType& type) { return Comparable(type.text) == own; };
+    const auto same = [&](const KnownType& type) { return Comparable(type.text) == own; };
     const auto found = std::find_if(chordTypes.begin(), chordTypes.end(), same);
     if (found != chordTypes.end()) return int32_t(found - chordTypes.begin());
-    if (name.starts_with("dim")) return 17;
-    if (name.starts_with("aug")) return 7;
-    if (name.starts_with("maj")) return 0;
-    return name.starts_with("m") ? 8 : 0;
+    if (name.starts_with("dim")) return ChordType::Diminished;
+    if (name.starts_with("aug")) return ChordType::Augmented;
+    if (name.starts_with("maj")) return ChordType::Major;
+    return name.starts_with("m") ? ChordType::Minor : ChordType::Major;
 }
 
 }  // namespace
@@ -134,7 +134,7 @@ std::string CChord::Name() const {
 
 std::span<const int8_t> CChord::Tones() const {
     if (type < 0 || type >= types) return {};
-    const ChordType& known = chordTypes[size_t(type)];
+    const KnownType& known = chordTypes[size_t(type)];
     return {known.tones.data(), known.count};
 }
 

@@ -5,12 +5,52 @@
 #include <string>
 #include <string_view>
 
-/// A chord as a value: root 0 (C) to 11 or -1 for none, type 0 to 33, bass 0 to 11 or -1 for none of its own.
+/// Files hold these numbers.
+namespace ChordType {
+enum Code : int32_t {
+    Major,
+    Six,
+    Major7,
+    Major7Sharp11,
+    Add9,
+    Major9,
+    SixNine,
+    Augmented,
+    Minor,
+    Minor6,
+    Minor7,
+    Minor7Flat5,
+    MinorAdd9,
+    Minor9,
+    Minor11,
+    MinorMajor7,
+    MinorMajor9,
+    Diminished,
+    Diminished7,
+    Seven,
+    SevenSus4,
+    SevenFlat5,
+    Nine,
+    SevenSharp11,
+    Thirteen,
+    SevenFlat9,
+    SevenFlat13,
+    SevenSharp9,
+    Major7Augmented,
+    SevenAugmented,
+    Octave,
+    Fifth,
+    Sus4,
+    Sus2,
+};
+}
+
+/// A chord as a value: root 0 (C) to 11 or -1 for none, a ChordType, bass 0 to 11 or -1 for none of its own.
 struct CChord {
-    static constexpr int32_t types = 34;
+    static constexpr int32_t types = ChordType::Sus2 + 1;
 
     int32_t root = -1;
-    int32_t type = 0;
+    int32_t type = ChordType::Major;
     int32_t bass = -1;
 
     bool operator==(const CChord&) const = default;

@@ -4,6 +4,8 @@
 #include <bit>
 #include <utility>
 
+using namespace ChordType;
+
 namespace {
 
 constexpr int64_t millisecond = 1'000'000;
@@ -23,9 +25,6 @@ constexpr Tones Set(std::initializer_list<int> tones) {
 }
 
 constexpr Tones SeenFrom(Tones tones, int32_t note) { return (tones >> note | tones << (12 - note)) & 0xFFF; }
-
-// Chord types by number.
-constexpr int32_t major = 0, major7 = 2, minor = 8, minor7 = 10, dim = 17, seven = 19, octave = 30, fifth = 31;
 
 struct ReadType {
     int32_t minor;              // what the minor pedal makes of it
@@ -88,7 +87,7 @@ const std::array<Tones, CChord::types>& AllTones() {
 
 /// These are other chords when turned over: C6 is Am7.
 bool OnlyOnLowestKey(int32_t type) {
-    for (const int32_t turned : {1, 6, 7, 9, 18, 32, 33})
+    for (const int32_t turned : {Six, SixNine, Augmented, Minor6, Diminished7, Sus4, Sus2})
         if (type == turned) return true;
     return false;
 }
@@ -129,9 +128,9 @@ int32_t OtherType(Tones tones) {
 }
 
 CChord MatchTwo(const KeySet& keys, Tones tones, int32_t lowest) {
-    if (Count(tones) == 1) return keys.count() > 1 ? CChord{lowest, octave, -1} : CChord{};
+    if (Count(tones) == 1) return keys.count() > 1 ? CChord{lowest, Octave, -1} : CChord{};
     for (int32_t root = 0; root < 12; ++root)
-        if (SeenFrom(tones, root) == Set({0, 7})) return {root, fifth, -1};
+        if (SeenFrom(tones, root) == Set({0, 7})) return {root, Fifth, -1};
     return {};
 }
 
@@ -183,31 +182,31 @@ CChord MatchYamaha(const KeySet& keys) {
     bool white = false, black = false;
     for (int32_t key = 0; key < root; ++key)
         if (keys[size_t(key)]) (Set({1, 3, 6, 8, 10}) >> (key % 12) & 1 ? black : white) = true;
-    return {root % 12, white && black ? minor7 : white ? seven : black ? minor : major, -1};
+    return {root % 12, white && black ? Minor7 : white ? Seven : black ? Minor : Major, -1};
 }
 
 CChord MatchRoland(const KeySet& keys) {
     const Tones tones = PitchClasses(keys);
     const int32_t lower = Lowest(keys) % 12;
-    if (Count(tones) == 1) return {lower, major, -1};
+    if (Count(tones) == 1) return {lower, Major, -1};
     if (Count(tones) > 2) return Match(keys);
 
     struct Pair {
         bool upperIsRoot;
         int32_t type;
     };
-    static constexpr std::array<Pair, 12> pairs{{{false, major},
-                                                 {true, major7},
-                                                 {true, seven},
-                                                 {false, minor},
-                                                 {false, major},
-                                                 {true, major},
-                                                 {false, dim},
-                                                 {false, major},
-                                                 {true, major},
-                                                 {true, minor},
-                                                 {false, seven},
-                                                 {false, major7}}};
+    static constexpr std::array<Pair, 12> pairs{{{false, Major},
+                                                 {true, Major7},
+                                                 {true, Seven},
+                                                 {false, Minor},
+                                                 {false, Major},
+                                                 {true, Major},
+                                                 {false, Diminished},
+                                                 {false, Major},
+                                                 {true, Major},
+                                                 {true, Minor},
+                                                 {false, Seven},
+                                                 {false, Major7}}};
     const int32_t distance = std::countr_zero(SeenFrom(tones, lower) & ~1U);
     const Pair& pair = pairs[size_t(distance)];
     return {pair.upperIsRoot ? (lower + distance) % 12 : lower, pair.type, -1};
@@ -222,8 +221,13 @@ int32_t Fit(Tones played, Tones chord) {
 }
 
 CChord BestFit(const KeySet& keys) {
-    static constexpr std::array<int8_t, 31> usualFirst{0,  8,  19, 10, 2,  9,  1,  32, 17, 18, 7,  11, 20, 15, 4, 12,
-                                                       22, 13, 5,  6,  16, 14, 29, 28, 21, 25, 27, 23, 24, 26, 3};
+    static constexpr std::array<int8_t, 31> usualFirst{
+        Major,        Minor,       Seven,       Minor7,       Major7,         Minor6,
+        Six,          Sus4,        Diminished,  Diminished7,  Augmented,      Minor7Flat5,
+        SevenSus4,    MinorMajor7, Add9,        MinorAdd9,    Nine,           Minor9,
+        Major9,       SixNine,     MinorMajor9, Minor11,      SevenAugmented, Major7Augmented,
+        SevenFlat5,   SevenFlat9,  SevenSharp9, SevenSharp11, Thirteen,       SevenFlat13,
+        Major7Sharp11};
     const Tones tones = PitchClasses(keys);
     const int32_t lowest = Lowest(keys) % 12;
     CChord best;
@@ -241,7 +245,7 @@ CChord BestFit(const KeySet& keys) {
 }
 
 int64_t SettlingTime(ChordMethod method, const CChord& chord) {
-    if (chord.type == octave || chord.type == fifth) return twoToneSettling;
+    if (chord.type == Octave || chord.type == Fifth) return twoToneSettling;
     return method == ChordMethod::Guitar ? guitarSettling : settling;
 }
 
@@ -278,7 +282,7 @@ int32_t SignalOfKeys(const KeySet& keys) {
     return lowest + 2 < keys.size() && keys[lowest + 1] && keys[lowest + 2] ? int32_t(lowest) : -1;
 }
 
-int32_t MinorType(int32_t type) { return type < 0 || type >= CChord::types ? minor : readTypes[size_t(type)].minor; }
+int32_t MinorType(int32_t type) { return type < 0 || type >= CChord::types ? Minor : readTypes[size_t(type)].minor; }
 
 void CChordReader::SetMethod(ChordMethod method) {
     *this = {};

@@ -76,14 +76,46 @@ constexpr bool IsChannelMessage(int32_t status) { return status >= 128 && status
 /// A status without its channel; any other status as it is.
 constexpr int32_t KindOfStatus(int32_t status) { return IsChannelMessage(status) ? status & 0xF0 : status; }
 
+/// Of a channel message: its channel, and the same message on another one.
+constexpr int32_t ChannelOfStatus(int32_t status) { return status & 15; }
+constexpr int32_t OnChannel(int32_t status, int32_t channel) { return KindOfStatus(status) | channel; }
+
 constexpr bool IsNoteOff(int32_t status) { return KindOfStatus(status) == MidiStatus::NoteOff; }
 constexpr bool IsNoteOn(int32_t status) { return KindOfStatus(status) == MidiStatus::NoteOn; }
 constexpr bool IsNote(int32_t status) { return IsNoteOff(status) || IsNoteOn(status); }
 
-/// The controllers that windows show.
 namespace ControllerNumber {
-enum Code : int32_t { BankMsb = 0, Modulation = 1, Volume = 7, Pan = 10, BankLsb = 32, Reverb = 91, Chorus = 93 };
+enum Code : int32_t {
+    BankMsb = 0,
+    Modulation = 1,
+    DataMsb = 6,  // the value of the chosen parameter
+    Volume = 7,
+    Balance = 8,
+    Pan = 10,
+    Expression = 11,
+    BankLsb = 32,
+    DataLsb = 38,
+    Pedal = 64,
+    FirstOfSound = 70,  // timbre, attack, brightness and their like
+    LastOfSound = 79,
+    Reverb = 91,
+    Chorus = 93,
+    UnregisteredLsb = 98,  // these four choose a parameter
+    UnregisteredMsb = 99,
+    RegisteredLsb = 100,
+    RegisteredMsb = 101,
+    AllSoundOff = 120,  // from here on they are commands to the channel, not settings
+    ResetControllers = 121,
+    AllNotesOff = 123,
+};
 }
+
+constexpr bool IsBankSelect(int32_t controller) {
+    return controller == ControllerNumber::BankMsb || controller == ControllerNumber::BankLsb;
+}
+
+/// The second byte of a pitch wheel at rest; the first is 0.
+inline constexpr int32_t wheelAtRest = 64;
 
 /// Meta events of MIDI files.
 namespace MetaType {
@@ -142,7 +174,84 @@ enum Code : int32_t { Clipboard = 1, Import };
 
 /// What SmfEditDelete does with the bars.
 namespace BarEditMode {
-enum Code : int32_t { Delete = 1, Insert, Clear };
+enum Code : int32_t { Delete = 1, Insert, Clear, ClearInClipboard, DeleteWithoutUndo = 11 };
+}
+
+/// Which events an event list shows.
+namespace EventListKind {
+enum Code : int32_t {
+    All,
+    Notes,
+    Controllers,
+    Programs,
+    WheelAndPressure,
+    TempoAndSignatures,
+    SystemExclusive,
+    Texts,
+    Chords,
+    Styles,
+    MultiVoices,
+    KaraokeLyrics = 101,
+    KaraokeChords,
+    KaraokeLyricsAndChords,
+};
+}
+
+/// What a press on the piano roll does.
+namespace RollMouseMode {
+enum Code : int32_t { TakeHold, Insert, Delete };
+}
+
+/// Where the mouse is on a note of the roll. Its head moves it in time, its body changes its key, its tail its length.
+namespace RollZone {
+enum Code : int32_t { Nowhere, Head, Body, Tail };
+}
+
+/// What is drawn on the staff.
+namespace StaffKind {
+enum Code : int32_t {
+    TrebleClef = 1,
+    Line,
+    Signature,
+    BlockRest,  // whole and half
+    QuarterRest,
+    EighthRest,
+    SixteenthRest,
+    ThirtySecondRest,
+    WholeHead,
+    DisplacedHalfHead,
+    HalfHead,
+    DisplacedFilledHead,
+    FilledHead,
+    Dot,
+    Sharp,
+    Flat,
+    Natural,
+    Tie,
+    BarNumber,
+    BarLine,
+    FinalBarLine,
+    FlagUp,
+    TwoFlagsUp,
+    ThreeFlagsUp,
+    FlagDown,
+    TwoFlagsDown,
+    ThreeFlagsDown,
+    Stem,
+    NewHead,
+    Beam,
+    BassClef,
+    PlainText,
+    ChannelNumber,
+    Lyric,
+    Text,
+    ChordSymbol,
+};
+}
+
+/// What roll and staff have to show while a song plays.
+namespace FollowMode {
+enum Code : int32_t { NothingNew, Reached, TurnPage = 3 };
 }
 
 /// What SmfSetArrangerBar does with the bar's style event.
@@ -226,9 +335,24 @@ enum Code : int32_t {
     FillIn = 2,
     IntroEnding = 3,
     StartStop = 4,
-    IntroA = 5,  // Intro, Main, fill and Ending for each letter; D has Main and fill only
+    IntroA = 5,
+    MainA = 6,
+    FillInMainA = 7,
+    EndingA = 8,
+    IntroB = 9,
+    MainB = 10,
+    FillInMainB = 11,
+    EndingB = 12,
+    IntroC = 13,
+    MainC = 14,
+    FillInMainC = 15,
+    EndingC = 16,
+    MainD = 17,
     FillInMainD = 18,
-    MelodyUp = 19,  // up and down for melody, accompaniment, drums, bass and other instruments
+    MelodyUp = 19,
+    MelodyDown = 20,
+    AccompanimentUp = 21,
+    AccompanimentDown = 22,  // up and down for drums, bass and other instruments follow
     OtherDown = 28,
     TempoUp = 29,
     TempoDown = 30,
@@ -246,6 +370,8 @@ enum Code : int32_t {
     Attention = 49,
     FreeForm = 50,
     PresetVoice1 = 51,
+    PresetVoice2 = 52,
+    PresetVoice3 = 53,
     PresetVoice4 = 54,
     BlockTempo = 55,
     MinorPedal = 56,

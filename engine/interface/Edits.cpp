@@ -13,7 +13,7 @@ namespace {
 template <class Edit>
 void EditRange(const char* function, int32_t slot, const char* step, Edit edit) {
     EditSlot(function, slot, [&](CMidiSequence& sequence) {
-        if (step && slot < 100) sequence.SaveCopy(step);
+        if (step && !SequenceSlot::IsStyle(slot)) sequence.SaveCopy(step);
         edit(sequence);
         if (CStyle* style = zephSeq->EditStyle(slot - SequenceSlot::FirstStyle)) style->Finish();
     });
@@ -65,18 +65,18 @@ void SmfEditDelete(int32_t slot, int32_t first, int32_t second, int32_t mode) {
         EditRange("SmfEditDelete", slot, slot == SequenceSlot::StyleTrack ? nullptr : step, body);
     };
     switch (mode) {
-        case 1:
-        case 11:
-            return edit(mode == 1 ? "Delete" : nullptr, [&](CMidiSequence& sequence) {
+        case BarEditMode::Delete:
+        case BarEditMode::DeleteWithoutUndo:
+            return edit(mode == BarEditMode::Delete ? "Delete" : nullptr, [&](CMidiSequence& sequence) {
                 DeleteBars(sequence, {first, second});
             });
-        case 2:
+        case BarEditMode::Insert:
             return edit("Insert", [&](CMidiSequence& sequence) { InsertBars(sequence, first, second); });
-        case 3:
+        case BarEditMode::Clear:
             return edit("Clear", [&](CMidiSequence& sequence) {
                 ClearRange(sequence, TicksOf(sequence, {first, second}));
             });
-        case 4:
+        case BarEditMode::ClearInClipboard:
             EditSlot("SmfEditDelete", slot, [&](CMidiSequence& sequence) {
                 if (sequence.clipboard) ClearRange(*sequence.clipboard, TicksOf(sequence, {first, second}));
             });
@@ -116,9 +116,11 @@ void SmfEditChannels(int32_t slot, int32_t fromBar, int32_t thruBar, const uint8
 }
 
 void SmfEditSlide(int32_t slot, int32_t fromBar, int32_t thruBar, int32_t channel, int32_t kind, int32_t ticks) {
-    if (kind < 0 || kind > 2 || (kind == 0 && (channel < -1 || channel > 15))) return;
+    const Slides what{kind};
+    if (what < Slides::Channel || what > Slides::Texts) return;
+    if (what == Slides::Channel && !IsBetween(channel, -1, 15)) return;
     EditRange("SmfEditSlide", slot, "Slide", [&](CMidiSequence& sequence) {
-        Slide(sequence, {fromBar, thruBar}, Slides{kind}, channel, ticks);
+        Slide(sequence, {fromBar, thruBar}, what, channel, ticks);
     });
 }
 
@@ -132,9 +134,8 @@ void SmfEditHumanize(int32_t slot, int32_t fromBar, int32_t thruBar, const char*
 
 void SmfEditProcessBarTriggers(int32_t slot, int32_t triggerChannel, int32_t triggerNote, int32_t snapChannel,
                                int32_t snapResolution, int32_t snap, int32_t create) {
-    const auto within = [](int32_t value, int32_t low, int32_t high) { return value >= low && value <= high; };
-    const bool sound = within(triggerChannel, 0, 15) && within(triggerNote, -1, 127) && within(snapChannel, 0, 15) &&
-                       within(snapResolution, 0, 2) && within(snap, 0, 1) && within(create, 0, 1);
+    const bool sound = IsChannel(triggerChannel) && IsBetween(triggerNote, -1, 127) && IsChannel(snapChannel) &&
+                       IsBetween(snapResolution, 0, 2) && IsBetween(snap, 0, 1) && IsBetween(create, 0, 1);
     if (!sound || (!snap && !create)) return;
     EditRange("SmfEditProcessBarTriggers", slot, "Process Bar Triggers", [&](CMidiSequence& sequence) {
         const TriggerNote trigger{triggerChannel, triggerNote};

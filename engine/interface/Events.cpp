@@ -185,7 +185,8 @@ int32_t SmfEventValueScroll(int32_t slot, int32_t eventId, int32_t field, int32_
     return ReadSlot("SmfEventValueScroll", slot, [&](const CMidiSequence& sequence) {
         const std::string old(View(text));
         const bool known = KnownEvent("SmfEventValueScroll", slot, sequence, &eventId);
-        if (!known || field < 1 || field > 5) return int32_t(old.size());
-        return CopyText(Scrolled(sequence, eventId, EventField{field}, part, delta, old), text, textSize);
+        const EventField scrolled{field};
+        if (!known || scrolled < EventField::Time || scrolled > EventField::Length) return int32_t(old.size());
+        return CopyText(Scrolled(sequence, eventId, scrolled, part, delta, old), text, textSize);
     });
 }

@@ -20,7 +20,7 @@ CChord ChordOf(int32_t root, int32_t type, int32_t bass) {
 
 /// Starts the song at the bar that holds a tick.
 bool StartSong(CZephSeq& engine, int32_t tick) {
-    const std::shared_ptr<CMidiSequence>& song = engine.songs[0];
+    const std::shared_ptr<CMidiSequence>& song = engine.songs[SequenceSlot::Song];
     return song && engine.player.Play(song, {.startBar = song->BarAt(tick)});
 }
 

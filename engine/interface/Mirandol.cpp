@@ -5,7 +5,6 @@
 
 namespace {
 
-bool IsChannel(int32_t channel) { return channel >= 0 && channel < 16; }
 bool IsSlot(int32_t slot) { return slot >= 0 && slot < 8; }
 
 /// Runs the body on the loop generator, for a channel or slot that exists.

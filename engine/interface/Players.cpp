@@ -3,8 +3,6 @@
 
 namespace {
 
-bool IsChannel(int32_t channel) { return channel >= 0 && channel < 16; }
-
 std::shared_ptr<CMidiSequence> Shared(const CZephSeq& engine, int32_t slot) {
     if (!engine.Edit(slot)) return nullptr;
     return !SequenceSlot::IsStyle(slot) ? engine.songs[size_t(slot)]
@@ -21,14 +19,14 @@ void SoundChord(CMidiPort& port, const CChord& chord, int32_t velocity) {
     for (int32_t channel = 0; channel < 2; ++channel)
         for (int32_t key = 0; key < 12; ++key)
             if (keys >> key & 1) port.SendMidiMessage(MidiStatus::NoteOn + channel, 60 + key, velocity);
-    port.SendMidiMessage(0x92, 36 + (chord.bass < 0 ? chord.root : chord.bass), velocity);
+    port.SendMidiMessage(MidiStatus::NoteOn + 2, 36 + (chord.bass < 0 ? chord.root : chord.bass), velocity);
 }
 
 void SetUpChordInstruments(CMidiPort& port) {
     static constexpr struct { int32_t program, volume; } instruments[] = {{0, 127}, {48, 80}, {33, 127}};
     for (int32_t channel = 0; channel < 3; ++channel) {
         port.SendMidiMessage(MidiStatus::Program + channel, instruments[channel].program, 0);
-        port.SendMidiMessage(MidiStatus::Controller + channel, 7, instruments[channel].volume);
+        port.SendMidiMessage(MidiStatus::Controller + channel, ControllerNumber::Volume, instruments[channel].volume);
     }
 }
 
@@ -107,7 +105,7 @@ void MidiPortReceiveShort(int32_t status, int32_t data1, int32_t data2) {
 }
 
 int32_t MidiPortGetController(int32_t channel, int32_t controller) {
-    if (channel < 0 || channel > 15 || controller < 0 || size_t(controller) >= ChannelState::pressure) return -1;
+    if (!IsChannel(channel) || controller < 0 || size_t(controller) >= ChannelState::pressure) return -1;
     return Export("MidiPortGetController", [&](const CZephSeq& engine) {
         return int32_t{engine.port.State(channel).values[size_t(controller)]};
     });

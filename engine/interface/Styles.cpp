@@ -5,8 +5,6 @@
 
 namespace {
 
-constexpr int32_t extractedSlot = 94;
-
 /// Runs the body on the style of a slot. For an empty or impossible slot the answer is 0.
 template <class Body>
 auto ExportStyle(const char* name, int32_t slot, Body body) noexcept {
@@ -18,7 +16,7 @@ auto ExportStyle(const char* name, int32_t slot, Body body) noexcept {
 
 bool IsVariation(const CStyle& style, int32_t part) { return part && style.HasPart(part); }
 bool IsTrack(int32_t track) { return track >= 0 && track < 16; }
-bool IsBetween(int32_t value, int32_t first, int32_t last) { return value >= first && value <= last; }
+bool IsImportAction(int32_t code) { return IsBetween(code, ImportAction::NoControllers, ImportAction::ToVariation); }
 
 /// A number with its high byte first.
 void PutBytes(uint8_t* target, uint64_t value, size_t size) {
@@ -151,7 +149,8 @@ void StyleVelocity(int32_t slot, int32_t part, int32_t track, int32_t mode, int3
     Export("StyleVelocity", [&](CZephSeq& engine) {
         CStyle* style = engine.EditStyle(slot);
         if (!style || !IsVariation(*style, part) || !IsBetween(track, -1, 15)) return;
-        if (IsBetween(mode, 1, 5) && IsBetween(scope, 0, 3))
+        if (IsBetween(mode, VelocityMode::Percent, VelocityMode::FadeOut) &&
+            IsBetween(scope, UpdateScope::Part, UpdateScope::Variations))
             style->SetVelocity(part, track, VelocityMode::Code(mode), value, UpdateScope::Code(scope), engine.random);
     });
 }
@@ -160,7 +159,7 @@ void StyleImportPart(int32_t slot, int32_t sourcePart, int32_t part, int32_t con
     Export("StyleImportPart", [&](const CZephSeq& engine) {
         CStyle* style = engine.EditStyle(slot);
         const CStyle* source = engine.EditStyle(StyleSlot::Import);
-        if (!style || !source || style == source || !IsBetween(controllers, 1, 3)) return;
+        if (!style || !source || style == source || !IsImportAction(controllers)) return;
         if (IsVariation(*source, sourcePart) && IsVariation(*style, part))
             style->ImportPart(*source, sourcePart, part, ImportAction::Code(controllers), copyTempo);
     });
@@ -171,7 +170,7 @@ void StyleImportTrack(int32_t slot, int32_t sourcePart, int32_t sourceTrack, int
     Export("StyleImportTrack", [&](const CZephSeq& engine) {
         CStyle* style = engine.EditStyle(slot);
         const CStyle* source = engine.EditStyle(StyleSlot::Import);
-        if (!style || !source || style == source || !IsBetween(controllers, 1, 3)) return;
+        if (!style || !source || style == source || !IsImportAction(controllers)) return;
         if (!IsTrack(sourceTrack) || !IsTrack(track)) return;
         if (IsVariation(*source, sourcePart) && IsVariation(*style, part))
             style->ImportTrack(*source, sourcePart, sourceTrack, part, track, ImportAction::Code(controllers),
@@ -253,7 +252,7 @@ void StyleSetTrack(int32_t slot, int32_t part, int32_t track, int32_t destinatio
 void StyleTrackUpdate(int32_t slot, int32_t part, int32_t track, int32_t field, int32_t value, int32_t scope,
                       const char* text) {
     ExportStyle("StyleTrackUpdate", slot, [&](CStyle& style) {
-        if (style.HasPart(part) && IsTrack(track) && IsBetween(scope, 0, 4))
+        if (style.HasPart(part) && IsTrack(track) && IsBetween(scope, UpdateScope::Part, UpdateScope::Everything))
             style.UpdateTrack(part, track, field, value, UpdateScope::Code(scope), View(text));
     });
 }
@@ -316,7 +315,7 @@ int32_t StyleExtractTrack(int32_t slot, int32_t part, int32_t track, const char*
         style->SaveCopy(std::string(View(text)) + " Edit" + style->ScopeText(part, track));
         const auto song = engine.NewSong();
         style->ExtractTrack(part, track, *song);
-        engine.songs[extractedSlot] = song;
+        engine.songs[SequenceSlot::StyleTrack] = song;
         engine.trackOut = {engine.styles[size_t(slot)], part, track};
         return style->Part(part).bars;
     });
@@ -330,15 +329,15 @@ void StyleInsertTrack(int32_t slot) {
 }
 
 void CZephSeq::InsertTrackOut(CStyle& style) const {
-    if (songs[extractedSlot] && style.HasPart(trackOut.part))
-        style.InsertTrack(trackOut.part, trackOut.track, *songs[extractedSlot]);
+    if (songs[SequenceSlot::StyleTrack] && style.HasPart(trackOut.part))
+        style.InsertTrack(trackOut.part, trackOut.track, *songs[SequenceSlot::StyleTrack]);
 }
 
 void CZephSeq::PutTrackBack() {
     const auto style = trackOut.style.lock();
     if (style) {
         InsertTrackOut(*style);
-        songs[extractedSlot] = NewSong();
+        songs[SequenceSlot::StyleTrack] = NewSong();
     }
     trackOut = {};
 }
@@ -387,7 +386,7 @@ void DrumNoteConversion(int32_t seqSlot, const char* variation, int32_t track) {
             const int32_t part = style ? style->PartAt(note.ticks) : 0;
             if (style && !name.empty() && style->Part(part).name != name) return false;
             if (simple && !part) return false;
-            return (note.status & 15) == (simple ? facts.parts[size_t(part)].trackOf[size_t(track)] : track);
+            return ChannelOfStatus(note.status) == (simple ? facts.parts[size_t(part)].trackOf[size_t(track)] : track);
         });
     });
 }

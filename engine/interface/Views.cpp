@@ -167,7 +167,7 @@ void RollGetNote(int32_t* index, int32_t* x, int32_t* y, int32_t* width, int32_t
         Put(width, found.box.width);
         Put(height, found.box.height);
         Put(eventId, found.id);
-        Put(channel, event.status & 15);
+        Put(channel, ChannelOfStatus(event.status));
         Put(startTick, found.start);
         Put(endTick, found.end);
         Put(note, event.value1);
@@ -179,7 +179,7 @@ void RollGetNote(int32_t* index, int32_t* x, int32_t* y, int32_t* width, int32_t
 int32_t RollNotePointed(int32_t x, int32_t y, int32_t* zone) {
     return Export("RollNotePointed", [&](const CZephSeq& engine) {
         const int32_t note = engine.roll.NoteAt(x, y);
-        Put(zone, int32_t{engine.roll.ZoneAt(note, x)});
+        Put(zone, engine.roll.ZoneAt(note, x));
         return note;
     });
 }
@@ -195,11 +195,11 @@ void RollMouseDown(int32_t x, int32_t y, int32_t mode, int32_t length, int32_t v
         if (contextual == 1) {
             const auto note = roll.Listen(sequence, x, y);
             if (note) MidiPortSendShort(note->status, note->value1, note->value2);
-        } else if (mode == 0) {
+        } else if (mode == RollMouseMode::TakeHold) {
             roll.Take(sequence, x, y);
-        } else if (mode == 1) {
+        } else if (mode == RollMouseMode::Insert) {
             roll.Insert(sequence, x, y, channel, velocity, length);
-        } else if (mode == 2) {
+        } else if (mode == RollMouseMode::Delete) {
             roll.Delete(sequence, x, y);
         }
     });
@@ -212,7 +212,7 @@ void RollMouseMove(int32_t x, int32_t y, int32_t* zone, int32_t* changed, int32_
         Put(changed, int32_t{holds});
         if (holds) return engine.roll.Drag(*sequence, x, y);
         const int32_t note = engine.roll.NoteAt(x, y);
-        Put(zone, int32_t{engine.roll.ZoneAt(note, x)});
+        Put(zone, engine.roll.ZoneAt(note, x));
         Put(noteIndex, note);
     });
 }
@@ -229,9 +229,9 @@ void RollGetLiveDisplay(int32_t* mode, int32_t* index) {
         const int64_t tick = PlayTick(engine);
         if (tick < firstLiveTick) return;
         const CMidiSequence& sequence = engine.Read(engine.rollSlot);
-        if (engine.roll.IsOver(sequence, tick)) return Put(mode, 3);
+        if (engine.roll.IsOver(sequence, tick)) return Put(mode, FollowMode::TurnPage);
         const auto note = engine.roll.NextBegun(sequence, tick);
-        Put(mode, int32_t{note.has_value()});
+        Put(mode, note ? FollowMode::Reached : FollowMode::NothingNew);
         if (note) Put(index, *note);
     });
 }
@@ -349,11 +349,11 @@ void StaffGetLiveDisplay(int32_t* mode, int32_t* index, int32_t* bar) {
         if (tick < firstLiveTick || engine.staff.Page().signs.empty()) return;
         const CMidiSequence& sequence = engine.Read(engine.staffSlot);
         if (const auto turned = engine.staff.BarToTurnTo(sequence, tick)) {
-            Put(mode, 3);
+            Put(mode, FollowMode::TurnPage);
             return Put(bar, *turned);
         }
         const auto sign = engine.staff.NextReached(sequence, tick);
-        Put(mode, int32_t{sign.has_value()});
+        Put(mode, sign ? FollowMode::Reached : FollowMode::NothingNew);
         if (sign) Put(index, *sign);
     });
 }

@@ -38,13 +38,14 @@ void WizardPartAdd(const char* name, int32_t firstBar, int32_t bars, const uint8
     Export("WizardPartAdd", [&](CZephSeq& engine) {
         const bool isVariation = name && CStylePart(name).kind != PartKind::Control;
         if (!WizardStyle(engine) || !isVariation || firstBar < 1 || bars < 1) return;
-        WizardPart part{.name = name,
-                        .firstBar = std::min(firstBar, engine.Read(song).BarAt(INT32_MAX)),
-                        .bars = std::min(bars, mostBarsOfVariation),
-                        .keepsMelody = transposition == 1,
-                        .effect = WizardEffect::Code(std::clamp(effect, 0, 3)),
-                        .velocity = velocity,
-                        .repeats = std::clamp(repeats, 0, mostBarsOfVariation)};
+        WizardPart part{
+            .name = name,
+            .firstBar = std::min(firstBar, engine.Read(song).BarAt(INT32_MAX)),
+            .bars = std::min(bars, mostBarsOfVariation),
+            .keepsMelody = transposition == 1,
+            .effect = WizardEffect::Code(std::clamp<int32_t>(effect, WizardEffect::None, WizardEffect::FadeIn)),
+            .velocity = velocity,
+            .repeats = std::clamp(repeats, 0, mostBarsOfVariation)};
         for (size_t channel = 0; destinations && channel < 16; ++channel)
             if (destinations[channel] <= 16) part.channels[channel] = destinations[channel];
         if (!WizardStyle(engine)->HasPart(1)) Begin(engine, engine.wizard.slot, part.firstBar);

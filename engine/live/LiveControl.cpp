@@ -73,11 +73,6 @@ int32_t CLiveControl::ActiveStyle() const {
     return player_.Style() ? player_.Style()->slot : 0;
 }
 
-int32_t CLiveControl::CurrentPart() const {
-    const std::lock_guard lock(state_.lock);
-    return player_.Parts().Part();
-}
-
 void CLiveControl::SelectPart(int32_t part) {
     FollowStyles();
     if (part == 0 && parts_.window != WindowId::StyleEditor) return;
@@ -96,10 +91,10 @@ void CLiveControl::SendControlData() {
 
 /// A song that fades out leaves its channels silent, and neither styles nor voices need set the expression.
 void CLiveControl::EndFades() {
-    constexpr int32_t expression = 11, full = 127;
+    constexpr int32_t full = 127;
     for (int32_t channel = 0; channel < 16; ++channel)
-        if (parts_.port.State(channel).values[expression] >= 0)
-            parts_.port.SendMidiMessage(MidiStatus::Controller + channel, expression, full);
+        if (parts_.port.State(channel).values[ControllerNumber::Expression] >= 0)
+            parts_.port.SendMidiMessage(MidiStatus::Controller + channel, ControllerNumber::Expression, full);
 }
 
 CChord CLiveControl::Chord() const {

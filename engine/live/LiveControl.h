@@ -39,7 +39,6 @@ public:
     void SwitchStyle(int32_t slot);  ///< at once
     int32_t ActiveStyle() const;
     void PlayStyles();  ///< and no longer songs
-    int32_t CurrentPart() const;
     void SelectPart(int32_t part);
     void SendControlData();
     CChord Chord() const;

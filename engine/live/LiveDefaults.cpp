@@ -4,6 +4,8 @@
 #include "live/LiveFunctions.h"
 #include "live/LiveSettings.h"
 
+using namespace LiveFunctionNumber;
+
 namespace {
 
 struct Voice {
@@ -110,14 +112,49 @@ struct FunctionKey {
 };
 
 constexpr FunctionKey functionKeys[] = {
-    {71, 4},  {54, 2},  {28, 3},  {0, 47},  {14, 48},                                // Space Return Tab Esc `
-    {15, 6},  {16, 10}, {17, 14}, {18, 17}, {19, 7},  {20, 11}, {21, 15}, {22, 18},  // 1 to 8
-    {23, 56}, {24, 37}, {25, 30}, {26, 29},                                          // 9 0 - =
-    {1, 5},   {2, 9},   {3, 13},  {4, 58},  {5, 8},   {6, 12},  {7, 16},  {8, 68},   // F1 to F8
-    {9, 51},  {10, 52}, {11, 53}, {12, 54},                                          // F9 to F12
-    {39, 32}, {40, 31}, {41, 33}, {27, 55},                                          // [ ] \ Backspace
-    {67, 21}, {68, 22}, {69, 60}, {70, 59}, {72, 34}, {73, 35},                      // Page up, down, Home End Ins Del
-    {74, 0},  {75, 20}, {76, 1},  {77, 19},                                          // Up Left Down Right
+    {71, StartStop},          // Space
+    {54, FillIn},             // Return
+    {28, IntroEnding},        // Tab
+    {0, Silence},             // Esc
+    {14, PauseRestart},       // `
+    {15, MainA},              // 1
+    {16, MainB},              // 2
+    {17, MainC},              // 3
+    {18, MainD},              // 4
+    {19, FillInMainA},        // 5
+    {20, FillInMainB},        // 6
+    {21, FillInMainC},        // 7
+    {22, FillInMainD},        // 8
+    {23, MinorPedal},         // 9
+    {24, TapTempo},           // 0
+    {25, TempoDown},          // -
+    {26, TempoUp},            // =
+    {1, IntroA},              // F1
+    {2, IntroB},              // F2
+    {3, IntroC},              // F3
+    {4, MaximizeLyrics},      // F4
+    {5, EndingA},             // F5
+    {6, EndingB},             // F6
+    {7, EndingC},             // F7
+    {8, BarLoop},             // F8
+    {9, PresetVoice1},        // F9
+    {10, PresetVoice2},       // F10
+    {11, PresetVoice3},       // F11
+    {12, PresetVoice4},       // F12
+    {39, TransposeDown},      // [
+    {40, TransposeUp},        // ]
+    {41, LeftHandSwitch},     // Backslash
+    {27, BlockTempo},         // Backspace
+    {67, AccompanimentUp},    // Page up
+    {68, AccompanimentDown},  // Page down
+    {69, ScrollUp},           // Home
+    {70, ScrollDown},         // End
+    {72, DrumsSwitch},        // Insert
+    {73, BassSwitch},         // Delete
+    {74, VariationUp},        // Up
+    {75, MelodyDown},         // Left
+    {76, VariationDown},      // Down
+    {77, MelodyUp},           // Right
 };
 
 CKeyAction FunctionAction(int32_t function) { return {.type = KeyActionType::Function, .function = function}; }
@@ -140,14 +177,12 @@ struct SmallGrid {
 };
 
 const SmallGrid* SmallGridOf(LiveSettings::Surface surface) {
-    using namespace LiveFunctionNumber;
-    constexpr int32_t mainA = 6, mainB = 10, mainC = 14, mainD = 17;
     static const SmallGrid grids[] = {
         // clang-format off
-        {{StartStop, IntroEnding, mainA, mainB, FillIn, TempoDown, TempoUp},
+        {{StartStop, IntroEnding, MainA, MainB, FillIn, TempoDown, TempoUp},
          {"C",  "D",  "E",  "F",  "G",  "A",  "Bb",
           "Am", "Dm", "Em", "Bm", "G7", "D7", "E7"}},
-        {{StartStop, IntroEnding, mainA, mainB, mainC, mainD, FillIn, TempoDown, TempoUp},
+        {{StartStop, IntroEnding, MainA, MainB, MainC, MainD, FillIn, TempoDown, TempoUp},
          {"C",  "D",  "E",  "F",  "G",  "A",  "B",  "Bb",  "Eb",
           "Cm", "Dm", "Em", "Fm", "Gm", "Am", "Bm", "F#m", "C#m",
           "C7", "D7", "E7", "F7", "G7", "A7", "B7", "Bb7", "Eb7"}},

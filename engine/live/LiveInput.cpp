@@ -7,7 +7,6 @@
 
 namespace {
 
-constexpr int32_t bankMsb = 0, bankLsb = 32;
 constexpr int32_t pressed = 64;  // a controller used as a button
 
 // Codes of triggers
@@ -18,7 +17,7 @@ constexpr int32_t withAttention = 17;  // a trigger's context
 }  // namespace
 
 void LiveInput::Receive(int32_t status, int32_t data1, int32_t data2) {
-    const int32_t kind = status & 0xF0, channel = status & 15;
+    const int32_t kind = KindOfStatus(status), channel = ChannelOfStatus(status);
     if (kind == MidiStatus::NoteOn && data2 > 0) return NoteOn(channel, data1, data2);
     if (kind <= MidiStatus::NoteOn) return NoteOff(channel, data1);
     if (kind == MidiStatus::Controller) return Controller(channel, data1, data2);
@@ -133,7 +132,7 @@ void LiveInput::Controller(int32_t channel, int32_t number, int32_t value) {
         if (moved && down) SwitchSurface();
         return;
     }
-    if (number != bankMsb && number != bankLsb) melody_.Message(HandOf(channel), MidiStatus::Controller, number, value);
+    if (!IsBankSelect(number)) melody_.Message(HandOf(channel), MidiStatus::Controller, number, value);
 }
 
 void LiveInput::Program(int32_t channel, int32_t number) {

@@ -91,9 +91,9 @@ void CLiveRecorder::Chord(const CChord& chord, int32_t tick) {
 }
 
 void CLiveRecorder::Message(int32_t status, int32_t data1, int32_t data2) {
-    const int32_t kind = status & 0xF0;
+    const int32_t kind = KindOfStatus(status);
     if (kind <= MidiStatus::NoteOn)
-        held_[size_t(status & 15)][size_t(data1)] = uint8_t(kind == MidiStatus::NoteOn ? data2 : 0);
+        held_[size_t(ChannelOfStatus(status))][size_t(data1)] = uint8_t(kind == MidiStatus::NoteOn ? data2 : 0);
     Add(status, data1, data2);
 }
 
@@ -138,11 +138,11 @@ void CLiveRecorder::Write(const Entry& entry) {
                      .value3 = entry.value3,
                      .status = int16_t(entry.status),
                      .track = -1};
-    const int32_t kind = entry.status & 0xF0;
+    const int32_t kind = KindOfStatus(entry.status);
     if (entry.status >= MidiStatus::NoteOff && kind <= MidiStatus::NoteOn) {
         const bool on = kind == MidiStatus::NoteOn && entry.value2 > 0;
-        if (!on) event.status = int16_t(MidiStatus::NoteOff | (entry.status & 15));
-        sounding_[size_t(entry.status & 15)][size_t(entry.value1)] = on;
+        if (!on) event.status = int16_t(MidiStatus::NoteOff | ChannelOfStatus(entry.status));
+        sounding_[size_t(ChannelOfStatus(entry.status))][size_t(entry.value1)] = on;
     }
     if (entry.status == PseudoEventStatus::Style) {
         song_->Add(event, entry.style->path);

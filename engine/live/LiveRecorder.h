@@ -53,11 +53,11 @@ public:
     // For everyone
 
     void Voice(int32_t voice) { Add(PseudoEventStatus::MultiVoice, voice); }
-    void Tempo(int32_t tempo) { Add(tempoEvent, tempo); }
+    void Tempo(int32_t tempo) { Add(MetaType::Tempo, tempo); }
     void Message(int32_t status, int32_t data1, int32_t data2);
 
 private:
-    static constexpr int32_t tempoEvent = 81, beginning = -100, ending = -101;
+    static constexpr int32_t beginning = -100, ending = -101;
     static constexpr int32_t here = -1;  // the play position
 
     struct Entry {

@@ -103,7 +103,7 @@ public:
         keys_.menus.emplace_back().autoReturn = flag != 0;
         for (int32_t type = file_.Number(); type != endOfMenu; type = file_.Number()) {
             const int32_t key = file_.Number();
-            if (type < 1 || type > 7 || key < 0 || key > 127) return -1;
+            if (type < KeyActionType::Function || type > KeyActionType::SubMenu || key < 0 || key > 127) return -1;
             CKeyAction action;  // not in its place yet, which moves when menus are added
             if (!ReadKey(KeyActionType::Code(type), action)) return -1;
             keys_.menus[size_t(number)].keys[size_t(key)] = std::move(action);

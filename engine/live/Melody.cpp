@@ -8,8 +8,6 @@
 
 namespace {
 
-constexpr int32_t pedalController = 64;
-
 bool HasMidiChannel(const VoiceChannel& channel) { return channel.midiChannel >= 0 && channel.midiChannel < 16; }
 
 }  // namespace
@@ -121,7 +119,7 @@ void CMelody::KeyPressure(Hand hand, int32_t key, int32_t value) {
 void CMelody::Message(Hand hand, int32_t kind, int32_t data1, int32_t data2) {
     const std::lock_guard lock(lock_);
     Bend& bend = bends_[size_t(hand)];
-    if (kind == MidiStatus::Controller && data1 == pedalController) bend.pedal = data2;
+    if (kind == MidiStatus::Controller && data1 == ControllerNumber::Pedal) bend.pedal = data2;
     if (kind == MidiStatus::PitchWheel) bend.wheelLow = data1, bend.wheelHigh = data2;
     const uint32_t midiChannels = MidiChannels(hand);
     for (int32_t channel = 0; channel < 16; ++channel)
@@ -224,7 +222,7 @@ int32_t CMelody::Harmony(int32_t note, int32_t steps) const {
 void CMelody::SendBend(uint32_t midiChannels, const Bend& bend) {
     for (int32_t channel = 0; channel < 16; ++channel) {
         if (!(midiChannels >> channel & 1)) continue;
-        out_(MidiStatus::Controller + channel, pedalController, bend.pedal);
+        out_(MidiStatus::Controller + channel, ControllerNumber::Pedal, bend.pedal);
         out_(MidiStatus::PitchWheel + channel, bend.wheelLow, bend.wheelHigh);
     }
 }

@@ -37,13 +37,13 @@ public:
     /// Calls with each message that sets up a voice channel: kind, number and value.
     template <class Send>
     static void SetUp(const VoiceChannel& sound, const StylePreferences& defaults, Send send) {
-        if (sound.bankMsb >= 0) send(MidiStatus::Controller, 0, sound.bankMsb);
-        if (sound.bankLsb >= 0) send(MidiStatus::Controller, 32, sound.bankLsb);
+        if (sound.bankMsb >= 0) send(MidiStatus::Controller, ControllerNumber::BankMsb, sound.bankMsb);
+        if (sound.bankLsb >= 0) send(MidiStatus::Controller, ControllerNumber::BankLsb, sound.bankLsb);
         if (sound.patch >= 0) send(MidiStatus::Program, sound.patch, 0);
         const std::array values{sound.modulation, sound.volume, sound.pan, sound.reverb, sound.chorus};
-        constexpr std::array numbers{1, 7, 10, 91, 93};
         for (size_t i = 0; i < values.size(); ++i)
-            send(MidiStatus::Controller, numbers[i], values[i] < 0 ? defaults.controllers[i].load() : values[i]);
+            send(MidiStatus::Controller, StylePreferences::defaulted[i],
+                 values[i] < 0 ? defaults.controllers[i].load() : values[i]);
     }
 
     // Playing
@@ -73,7 +73,7 @@ private:
         std::array<Sound, 12> sounds;
     };
     struct Bend {
-        int32_t pedal = 0, wheelLow = 0, wheelHigh = 64;
+        int32_t pedal = 0, wheelLow = 0, wheelHigh = wheelAtRest;
         bool operator==(const Bend&) const = default;
     };
     using Channels = std::array<VoiceChannel, 4>;

@@ -12,11 +12,8 @@
 
 namespace {
 
-constexpr int32_t quarter = 480;
 constexpr int64_t longestSleep = 5'000'000;      // so that whatever is asked is heard soon
 constexpr int64_t sleptThrough = 1'000'000'000;  // the computer slept: the time between counts as nothing
-
-constexpr int32_t bassChannel = 10;
 
 /// Whole ticks that have passed; a tick's own time, which is rounded, counts as that tick.
 int64_t WholeTick(double tick) { return int64_t(std::floor(tick + 0.001)); }
@@ -70,7 +67,7 @@ void CStylePlayer::Take(const LiveStyle& style) {
     style_ = &style;
     sections_.SetStyle(*style.style);
     const TimeSignature signature = style.style->SignatureAt(0);
-    barTicks_ = int64_t{signature.numerator} * 4 * quarter / signature.denominator;
+    barTicks_ = int64_t{signature.numerator} * 4 * playerQuarter / signature.denominator;
     state_.dashboardChanged = true;
 }
 
@@ -84,7 +81,7 @@ void CStylePlayer::Activate(const LiveStyle& style, int64_t tick) {
 // Starting and stopping
 
 void CStylePlayer::Start() {
-    if (running_ || !sections_.HasStyle() || !parts_.transport.Begin(0, quarter)) return;
+    if (running_ || !sections_.HasStyle() || !parts_.transport.Begin(0, playerQuarter)) return;
     if (thread_.joinable()) thread_.join();  // its last step was to let go of the transport
     running_ = true;
     begun_ = false;
@@ -130,7 +127,7 @@ bool CStylePlayer::Begin(int64_t now) {
 void CStylePlayer::Finish() {
     if (!begun_) recorder_.Begin(*style_, sections_.Part());  // every start is recorded, however short
     voicing_.SetPart(0, 0, 0);                                // no note, no pedal and no bent wheel stays
-    if (bassVaries_) Send(MidiStatus::Program | bassChannel, bassProgram_, 0, false);
+    if (bassVaries_) Send(OnChannel(MidiStatus::Program, MidiChannel::Bass), bassProgram_, 0, false);
     recorder_.End();
     running_ = false;
     sections_.SetRunning(false);
@@ -269,7 +266,7 @@ void CStylePlayer::EnterPart(int64_t start, int64_t tick) {
 void CStylePlayer::FindEvent(int64_t tick) {
     const CStyle& style = *style_->style;
     styleBarStart_ = style.BarStart(style.BarAt(style.FirstTick(sections_.Part())) + bar_);
-    const int64_t passed = ((tick - barStart_) * style.ticksPerQuarter + quarter - 1) / quarter;
+    const int64_t passed = ((tick - barStart_) * style.ticksPerQuarter + playerQuarter - 1) / playerQuarter;
     event_ = style.FirstAt(styleBarStart_ + passed);
 }
 
@@ -342,7 +339,7 @@ double CStylePlayer::NextDue() const {
 
 double CStylePlayer::PlaceOf(int32_t event) const {
     const CStyle& style = *style_->style;
-    return double(barStart_) + double(style.At(event).ticks - styleBarStart_) * quarter / style.ticksPerQuarter;
+    return double(barStart_) + double(style.At(event).ticks - styleBarStart_) * playerQuarter / style.ticksPerQuarter;
 }
 
 /// The events that are due next, but for their note-offs.
@@ -380,7 +377,7 @@ StyleVolumes CStylePlayer::Volumes() const {
 }
 
 void CStylePlayer::Send(int32_t status, int32_t data1, int32_t data2, bool drums) {
-    if (status == (MidiStatus::Program | bassChannel)) {
+    if (status == OnChannel(MidiStatus::Program, MidiChannel::Bass)) {
         bassProgram_ = data1;
         bassVaries_ = false;
     }
@@ -398,6 +395,7 @@ void CStylePlayer::VaryBass() {
     const auto random = [&] { return int32_t(random_() >> 1); };
     const bool varies = state_.bassVariety && Variety::ChangesBass(state_.bassVariety, random);
     if ((!varies && !bassVaries_) || bassProgram_ < 0) return;
-    parts_.out(MidiStatus::Program | bassChannel, varies ? Variety::BassProgram(random) : bassProgram_, 0);
+    parts_.out(OnChannel(MidiStatus::Program, MidiChannel::Bass), varies ? Variety::BassProgram(random) : bassProgram_,
+               0);
     bassVaries_ = varies;
 }

@@ -96,7 +96,7 @@ private:
     void FindEvent(int64_t tick);
     bool EndBar();
 
-    double BeatTicks() const { return 1920.0 / style_->style->SignatureAt(0).denominator; }
+    double BeatTicks() const { return 4.0 * playerQuarter / style_->style->SignatureAt(0).denominator; }
     double PlaceOf(int32_t event) const;
     double NextDue() const;
     void PlayEvents();
@@ -129,7 +129,7 @@ private:
     bool firstPass_ = false;       // of the part: its tempo counts
 
     // Places since the start, in ticks of a 480th of a quarter note
-    int64_t barStart_ = 0, barTicks_ = 1920;
+    int64_t barStart_ = 0, barTicks_ = int64_t{4} * playerQuarter;
     int32_t bars_ = 0;           // since the start
     int32_t bar_ = 0;            // of the part, from 0
     int32_t styleBarStart_ = 0;  // the same bar in the style's own ticks

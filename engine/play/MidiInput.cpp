@@ -10,9 +10,7 @@
 
 namespace {
 
-/// Main windows by their numbers.
-
-constexpr int32_t pedalController = 64;
+constexpr int32_t systemExclusive = 0xF0, midiClock = 0xF8;  // as they arrive on a cable
 
 bool EditsSong(int32_t window) {
     return window == WindowId::Sequencer || (window >= WindowId::EventList && window <= WindowId::Karaoke);
@@ -23,24 +21,24 @@ bool EditsSong(int32_t window) {
 void MidiInput::operator()(std::span<const uint8_t> message) {
     if (message.empty()) return;
     const int32_t status = message[0];
-    if (status == 0xF8) return transport_.ClockArrived();
+    if (status == midiClock) return transport_.ClockArrived();
 
     const std::lock_guard lock(lock_);
-    if (blocked_ || status < 0x80) return;
-    if (status == 0xF0 && EditsSong(window_)) {
+    if (blocked_ || status < MidiStatus::NoteOff) return;
+    if (status == systemExclusive && EditsSong(window_)) {
         take_.RecordSysex(message);
         return port_.SendSystem(message);
     }
-    if (status >= 0xF0) return;
+    if (!IsChannelMessage(status)) return;
     const int32_t data1 = message.size() > 1 ? message[1] & 127 : 0, data2 = message.size() > 2 ? message[2] & 127 : 0;
-    const int32_t kind = status & 0xF0;
-    const bool isPedal = kind == MidiStatus::Controller && data1 == pedalController;
+    const int32_t kind = KindOfStatus(status);
+    const bool isPedal = kind == MidiStatus::Controller && data1 == ControllerNumber::Pedal;
     const size_t key = isPedal ? pedal : size_t(data1);
-    const Way way = WayOf(status & 15);
-    Way& held = keys_[size_t(status & 15)][key];
+    const Way way = WayOf(ChannelOfStatus(status));
+    Way& held = keys_[size_t(ChannelOfStatus(status))][key];
     const bool isHeld = (kind <= MidiStatus::KeyPressure || isPedal) && held != Way();
     if ((kind == MidiStatus::NoteOn && data2 > 0) || (isPedal && data2 >= 64)) {
-        if (isHeld && held != way) End(held, status & 15, key);
+        if (isHeld && held != way) End(held, ChannelOfStatus(status), key);
         held = way;
     } else if (isHeld) {
         return Pass(kind == MidiStatus::KeyPressure ? held : std::exchange(held, {}), status, data1, data2);
@@ -66,13 +64,13 @@ void MidiInput::Pass(const Way& way, int32_t status, int32_t data1, int32_t data
         if (live_) live_(status, data1, data2);
         return;
     }
-    if (way.recorded >= 0) take_.Record((status & 0xF0) + way.recorded, data1, data2);
-    if (way.sent >= 0) port_.SendMidiMessage((status & 0xF0) + way.sent, data1, data2);
+    if (way.recorded >= 0) take_.Record(OnChannel(status, way.recorded), data1, data2);
+    if (way.sent >= 0) port_.SendMidiMessage(OnChannel(status, way.sent), data1, data2);
 }
 
 void MidiInput::End(const Way& way, int32_t channel, size_t key) {
     if (key == pedal)
-        Pass(way, MidiStatus::Controller + channel, pedalController, 0);
+        Pass(way, MidiStatus::Controller + channel, ControllerNumber::Pedal, 0);
     else
         Pass(way, MidiStatus::NoteOff + channel, int32_t(key), 0);
 }

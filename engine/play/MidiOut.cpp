@@ -22,8 +22,8 @@ MidiMessageOut::MidiMessageOut(CMidiPort& port, const std::atomic<int32_t>& wind
 }
 
 void MidiMessageOut::operator()(int32_t status, int32_t data1, int32_t data2, bool drums) noexcept {
-    if (status < 0x80 || status >= 0xF0) return;
-    const int32_t kind = status & 0xF0;
+    if (!IsChannelMessage(status)) return;
+    const int32_t kind = KindOfStatus(status);
     data1 = std::clamp(data1, 0, 127);
     data2 = std::clamp(data2, 0, 127);
     const auto send = [&](int32_t newStatus, int32_t key, int32_t value) {
@@ -32,7 +32,7 @@ void MidiMessageOut::operator()(int32_t status, int32_t data1, int32_t data2, bo
     };
     if (kind > MidiStatus::KeyPressure) return send(status, data1, data2);
 
-    const int32_t channel = status & 15;
+    const int32_t channel = ChannelOfStatus(status);
     auto& sounding = sounding_[size_t(channel)][size_t(data1)];
     auto& holders = holders_[size_t(channel)];
     if (kind == MidiStatus::KeyPressure) return send(status, sounding < 0 ? data1 : sounding.load(), data2);
@@ -44,7 +44,7 @@ void MidiMessageOut::operator()(int32_t status, int32_t data1, int32_t data2, bo
         if (isLast) send(status, before < 0 ? data1 : before, data2);
         return;
     }
-    const bool moves = live_ && window_ == WindowId::Live && channel != 9 && !drums;
+    const bool moves = live_ && window_ == WindowId::Live && channel != MidiChannel::Drums && !drums;
     const int32_t key = moves ? Transposed(data1, live_->Transposition()) : data1;
     if (before >= 0 && before != key && isLast) send(MidiStatus::NoteOff + channel, before, 0);
     sounding = int16_t(key);

@@ -22,14 +22,15 @@ bool BeginsNote(const CMidiEvent& event) { return IsNoteOn(event.status) && even
 bool IsChange(const CMidiEvent& event) { return IsChannelMessage(event.status) && !IsNote(event.status); }
 
 bool SetsParameter(int32_t status, int32_t data1) {
-    return (status & 0xF0) == MidiStatus::Controller && ChannelState::IsParameter(size_t(data1));
+    return KindOfStatus(status) == MidiStatus::Controller && ChannelState::IsParameter(size_t(data1));
 }
 
 /// Changes that must not be lost while a channel is muted, and that nobody hears then: pedals that go up, parameters,
 /// and modes.
 bool PassesMute(int32_t status, int32_t data1, int32_t data2) {
-    return (status & 0xF0) == MidiStatus::Controller &&
-           ((data1 == 64 && data2 < 64) || data1 >= 120 || SetsParameter(status, data1));
+    return KindOfStatus(status) == MidiStatus::Controller &&
+           ((data1 == ControllerNumber::Pedal && data2 < 64) || data1 >= ControllerNumber::AllSoundOff ||
+            SetsParameter(status, data1));
 }
 
 uint16_t Bit(int32_t channel) { return uint16_t(1 << channel); }
@@ -91,13 +92,14 @@ void Performance::Chase() noexcept {
     const CMidiSequence& song = *score_->song;
     uint16_t channels = 0;
     for (int32_t id = song.First(); id; id = song.Next(id))
-        if (BeginsNote(song.At(id))) channels |= Bit(song.At(id).status & 15);
+        if (BeginsNote(song.At(id))) channels |= Bit(ChannelOfStatus(song.At(id).status));
     SendParameters(channels);
 
     std::array<ChannelState, 16> states;
     for (int32_t id = song.First(); id && song.At(id).ticks < score_->start; id = song.Next(id)) {
         const CMidiEvent& event = song.At(id);
-        if (IsChange(event)) states[size_t(event.status & 15)].Apply(event.status, event.value1, event.value2);
+        if (IsChange(event))
+            states[size_t(ChannelOfStatus(event.status))].Apply(event.status, event.value1, event.value2);
     }
     for (int32_t channel = 0; channel < 16; ++channel) {
         if (!(channels & Bit(channel))) continue;
@@ -115,7 +117,8 @@ void Performance::SendParameters(uint16_t channels) noexcept {
     for (int32_t id = song.First(); id && song.At(id).ticks < score_->start; id = song.Next(id)) {
         const CMidiEvent& event = song.At(id);
         StyleMessage message;
-        if (!IsChange(event) || !SetsParameter(event.status, event.value1) || !(channels & Bit(event.status & 15)))
+        if (!IsChange(event) || !SetsParameter(event.status, event.value1) ||
+            !(channels & Bit(ChannelOfStatus(event.status))))
             continue;
         if (Sound(id, message)) Change(message);
     }
@@ -195,8 +198,8 @@ void Performance::Restore(int32_t channel) noexcept {
 void Performance::Finish() noexcept {
     EndNotes(INT32_MAX);
     for (int32_t channel = 0; channel < 16; ++channel) {
-        if (pedals_ & Bit(channel)) out_(MidiStatus::Controller + channel, 64, 0);
-        if (wheels_ & Bit(channel)) out_(MidiStatus::PitchWheel + channel, 0, 64);
+        if (pedals_ & Bit(channel)) out_(MidiStatus::Controller + channel, ControllerNumber::Pedal, 0);
+        if (wheels_ & Bit(channel)) out_(MidiStatus::PitchWheel + channel, 0, wheelAtRest);
     }
 }
 
@@ -265,7 +268,10 @@ void Performance::Click() noexcept {
     const BarPosition beat = score_->song->Position(click_);
     const int32_t end = int32_t(std::lround(transport_.TickAt(transport_.TimeOf(click_) + clickLength)));
     const int32_t next = BeatAfter(click_);
-    BeginNote({0x99, beat.beat == 1 ? 77 : 60, 127, true, 9}, std::min(end, next), 0);
+    constexpr int32_t lowWoodBlock = 77, highBongo = 60;
+    const int32_t drum = beat.beat == 1 ? lowWoodBlock : highBongo;
+    BeginNote({OnChannel(MidiStatus::NoteOn, MidiChannel::Drums), drum, 127, true, MidiChannel::Drums},
+              std::min(end, next), 0);
     click_ = next;
 }
 
@@ -280,7 +286,7 @@ void Performance::SetTempo(int32_t tempo, int32_t tick) noexcept {
 bool Performance::Sound(int32_t id, StyleMessage& message) const noexcept {
     if (score_->style) return sound_.Message(*score_->style, id, score_->chord, message);
     const CMidiEvent& event = score_->song->At(id);
-    message = {event.status, event.value1, event.value2, false, event.status & 15};
+    message = {event.status, event.value1, event.value2, false, ChannelOfStatus(event.status)};
     return true;
 }
 
@@ -295,7 +301,7 @@ void Performance::PlayNote(int32_t id) noexcept {
 }
 
 void Performance::BeginNote(const StyleMessage& message, int32_t end, int32_t release) noexcept {
-    const Note note{end, uint8_t(message.status & 15), uint8_t(std::clamp(message.data1, 0, 127)),
+    const Note note{end, uint8_t(ChannelOfStatus(message.status)), uint8_t(std::clamp(message.data1, 0, 127)),
                     uint8_t(std::clamp(release, 0, 127)), message.drums};
     Note* const last = notes_.data() + noteCount_;
     Note* const same = std::find_if(
@@ -327,7 +333,7 @@ void Performance::EndNote(const Note& note) noexcept {
 
 void Performance::Change(const StyleMessage& message) noexcept {
     const auto [status, data1, data2, drums, muteChannel, damped] = message;
-    const int32_t channel = status & 15, kind = status & 0xF0;
+    const int32_t channel = ChannelOfStatus(status), kind = KindOfStatus(status);
     changes_[size_t(channel)].Apply(status, data1, data2);
     withheld_[size_t(channel)].muteChannel = muteChannel;
     if (IsMuted(muteChannel)) {
@@ -336,7 +342,7 @@ void Performance::Change(const StyleMessage& message) noexcept {
     }
     out_(status, data1, data2, drums);
     if (SetsParameter(status, data1)) parameters_ |= Bit(channel);
-    if (kind == MidiStatus::Controller && data1 == 64) SetBit(pedals_, channel, data2 >= 64);
-    if (kind == MidiStatus::Controller && data1 == 121) SetBit(pedals_, channel, false);
-    if (kind == MidiStatus::PitchWheel) SetBit(wheels_, channel, data1 != 0 || data2 != 64);
+    if (kind == MidiStatus::Controller && data1 == ControllerNumber::Pedal) SetBit(pedals_, channel, data2 >= 64);
+    if (kind == MidiStatus::Controller && data1 == ControllerNumber::ResetControllers) SetBit(pedals_, channel, false);
+    if (kind == MidiStatus::PitchWheel) SetBit(wheels_, channel, data1 != 0 || data2 != wheelAtRest);
 }

@@ -7,6 +7,7 @@
 
 #include "ports/ChannelState.h"
 #include "sequence/MidiSequence.h"
+#include "sequence/SongData.h"
 #include "zephnumbers.h"
 
 void Take::Begin(bool record) {
@@ -23,12 +24,13 @@ void Take::End(int32_t rangeEnd) noexcept {
 }
 
 void Take::Record(int32_t status, int32_t data1, int32_t data2) {
-    const int32_t kind = status & 0xF0;
-    if (!recording_ || status < 0x80 || status >= 0xF0 || (kind == MidiStatus::Controller && data1 >= 120)) return;
+    const int32_t kind = KindOfStatus(status);
+    if (!recording_ || !IsChannelMessage(status)) return;
+    if (kind == MidiStatus::Controller && data1 >= ControllerNumber::AllSoundOff) return;
     const std::lock_guard lock(lock_);
     if (kind == MidiStatus::PitchWheel) {
-        const uint16_t channel = uint16_t(1 << (status & 15));
-        const bool centred = data1 == 0 && data2 == 64;
+        const uint16_t channel = uint16_t(1 << ChannelOfStatus(status));
+        const bool centred = data1 == 0 && data2 == wheelAtRest;
         if (centred && !(bent_ & channel)) return;
         bent_ = uint16_t(centred ? bent_ & ~channel : bent_ | channel);
     }
@@ -38,9 +40,7 @@ void Take::Record(int32_t status, int32_t data1, int32_t data2) {
 
 void Take::RecordSysex(std::span<const uint8_t> bytes) {
     if (!recording_) return;
-    static constexpr char digits[] = "0123456789ABCDEF";
-    std::string text;
-    for (const uint8_t byte : bytes) text += {digits[byte / 16], digits[byte % 16], ' '};
+    std::string text = HexText(bytes);
     const std::lock_guard lock(lock_);
     const Transport::Moment now = transport_.Now();
     events_.push_back({now.pass, now.tick, PseudoEventStatus::SystemExclusive, 0, 0, std::move(text)});
@@ -54,9 +54,7 @@ bool Take::HasEvents() const {
 void Take::Keep(CMidiSequence& song) {
     const std::lock_guard lock(lock_);
     if (events_.empty() || recording_) return;
-    const auto isNote = [](const Event& event) {
-        return (event.status & 0xF0) == MidiStatus::NoteOn && event.data2 > 0;
-    };
+    const auto isNote = [](const Event& event) { return IsNoteOn(event.status) && event.data2 > 0; };
     const auto lastNote = std::find_if(events_.rbegin(), events_.rend(), isNote);
     const int32_t pass = lastNote == events_.rend() ? events_.back().pass : lastNote->pass;
     const bool isWhole = pass < end_.pass || end_.tick + 1 == rangeEnd_;
@@ -66,26 +64,27 @@ void Take::Keep(CMidiSequence& song) {
     for (auto event = events_.begin(); event != events_.end(); ++event) {
         if (event->pass != pass) continue;
         CMidiEvent added{event->tick, event->data1, event->data2, 0, 0, 0, 0, int16_t(event->status), -1, 0};
-        const int32_t kind = event->status & 0xF0;
-        if (event->status > 0 && kind <= MidiStatus::NoteOn && !isNote(*event))
-            continue;  // a note-off, found by its note
-        if (event->status < 0 || kind != MidiStatus::NoteOn) {
+        if (!IsNote(event->status)) {
             song.Add(added, event->text);
-            if (event->status > 0) states[size_t(event->status & 15)].Apply(event->status, event->data1, event->data2);
+            if (IsChannelMessage(event->status))
+                states[size_t(ChannelOfStatus(event->status))].Apply(event->status, event->data1, event->data2);
             continue;
         }
+        if (!isNote(*event)) continue;  // a note-off, found by its note
         const auto noteOff = std::find_if(event + 1, events_.end(), [&](const Event& later) {
-            return later.pass == pass && later.data1 == event->data1 && (later.status & 15) == (event->status & 15) &&
-                   (later.status & 0xF0) <= MidiStatus::NoteOn && later.status > 0;
+            return later.pass == pass && later.data1 == event->data1 &&
+                   ChannelOfStatus(later.status) == ChannelOfStatus(event->status) && IsNote(later.status);
         });
         song.AddNote(added, std::max(noteOff == events_.end() ? end : noteOff->tick, event->tick + 1));
     }
     for (int16_t channel = 0; channel < 16; ++channel) {  // a pedal or wheel held on would change the rest of the song
         const auto& values = states[size_t(channel)].values;
         const int16_t wheel = values[ChannelState::wheel];
-        if (values[64] > 0) song.Add({.ticks = end, .value1 = 64, .status = int16_t(MidiStatus::Controller + channel)});
+        if (values[ControllerNumber::Pedal] > 0)
+            song.Add(
+                {.ticks = end, .value1 = ControllerNumber::Pedal, .status = int16_t(MidiStatus::Controller + channel)});
         if (wheel >= 0 && wheel != ChannelState::centre)
-            song.Add({.ticks = end, .value2 = 64, .status = int16_t(MidiStatus::PitchWheel + channel)});
+            song.Add({.ticks = end, .value2 = wheelAtRest, .status = int16_t(MidiStatus::PitchWheel + channel)});
     }
     events_.clear();
 }

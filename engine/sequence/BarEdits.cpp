@@ -6,38 +6,45 @@
 
 namespace {
 
-constexpr Mask channelKinds = 1 << 0 | 1 << 1 | 1 << 2 | 1 << 3 | 1 << 10;
+constexpr Mask channelKinds = 1 << EditKindMask::Notes | 1 << EditKindMask::Controllers | 1 << EditKindMask::Programs |
+                              1 << EditKindMask::Wheel | 1 << EditKindMask::ChannelPressure;
 
 /// The bit of an event's kind, -1 when it is never taken.
 int32_t KindBit(int32_t status) {
-    if (IsNote(status)) return 0;
-    if (IsChannelMessage(status)) {
-        static constexpr int8_t bits[] = {-1, 1, 2, 10, 3};  // from key pressure on
-        return bits[(status - MidiStatus::KeyPressure) / 16];
-    }
-    switch (status) {
+    switch (KindOfStatus(status)) {
+        case MidiStatus::NoteOff:
+        case MidiStatus::NoteOn:
+            return EditKindMask::Notes;
+        case MidiStatus::Controller:
+            return EditKindMask::Controllers;
+        case MidiStatus::Program:
+            return EditKindMask::Programs;
+        case MidiStatus::PitchWheel:
+            return EditKindMask::Wheel;
+        case MidiStatus::ChannelPressure:
+            return EditKindMask::ChannelPressure;
         case MetaType::Lyric:
-            return 4;
+            return EditKindMask::Lyrics;
         case PseudoEventStatus::Chord:
-            return 5;
+            return EditKindMask::Chords;
         case PseudoEventStatus::Style:
-            return 6;
+            return EditKindMask::Styles;
         case PseudoEventStatus::MultiVoice:
-            return 7;
+            return EditKindMask::MultiVoices;
         case PseudoEventStatus::SystemExclusive:
-            return 8;
+            return EditKindMask::SystemExclusive;
         case MetaType::Tempo:
-            return 9;
+            return EditKindMask::Tempo;
         case MetaType::Text:
-            return 11;
+            return EditKindMask::Texts;
         case MetaType::Marker:
-            return 12;
+            return EditKindMask::Markers;
         case PseudoEventStatus::Variation:
-            return 13;
+            return EditKindMask::Variations;
         case MetaType::TimeSignature:
-            return 14;
+            return EditKindMask::TimeSignatures;
         case PseudoEventStatus::Melody:
-            return 15;
+            return EditKindMask::Melody;
         default:
             return -1;
     }
@@ -91,8 +98,8 @@ Mask ReadMask(std::string_view text) {
 
 bool EventSelection::Takes(const CMidiEvent& event) const {
     if (!IsChannelMessage(event.status)) return KindBit(event.status) >= 0 && Has(kinds, KindBit(event.status));
-    if (!Has(channels, event.status & 15)) return false;
-    const int32_t kind = event.status & 0xF0;
+    if (!Has(channels, ChannelOfStatus(event.status))) return false;
+    const int32_t kind = KindOfStatus(event.status);
     if (kind == MidiStatus::KeyPressure) return kinds & channelKinds;
     return Has(kinds, KindBit(kind)) &&
            (kind != MidiStatus::Controller || controller < 0 || controller == event.value1);
@@ -159,7 +166,7 @@ void PasteBars(CMidiSequence& sequence, const CMidiSequence& source, int32_t bar
         NewEvent taken = Taken(source, id);
         taken.event.ticks = int32_t(place(taken.event.ticks));
         taken.end = int32_t(std::min<int64_t>(place(taken.end), last));
-        if (channel >= 0 && IsChannelMessage(status)) taken.event.status = int16_t((status & 0xF0) | channel);
+        if (channel >= 0 && IsChannelMessage(status)) taken.event.status = int16_t(OnChannel(status, channel));
         events.push_back(std::move(taken));
     }
     sequence.AddAll(events);

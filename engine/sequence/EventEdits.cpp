@@ -77,7 +77,7 @@ std::string SysexText(std::string_view text) {
 /// The first value, read from its text, for events that keep it as a number. Nothing when it can't be read.
 std::optional<CMidiEvent> WithValue1(CMidiEvent event, std::string_view text) {
     std::optional<int32_t> value;
-    switch (IsChannelMessage(event.status) ? event.status & 0xF0 : event.status) {
+    switch (KindOfStatus(event.status)) {
         case MidiStatus::NoteOff:
         case MidiStatus::NoteOn:
         case MidiStatus::KeyPressure:
@@ -146,7 +146,7 @@ KindStart StartOf(int32_t kind, int32_t channel) {
         case MidiStatus::NoteOn:
             return {60, 100};
         case MidiStatus::PitchWheel:
-            return {0, 64};
+            return {0, wheelAtRest};
         case MetaType::Tempo:
             return {120};
         case MetaType::TimeSignature:
@@ -165,7 +165,8 @@ KindStart StartOf(int32_t kind, int32_t channel) {
 }
 
 bool IsKind(int32_t kind) {
-    if (kind >= MidiStatus::NoteOff) return kind >= MidiStatus::NoteOn && kind < 240 && kind % 16 == 0;
+    if (kind >= MidiStatus::NoteOff)
+        return kind >= MidiStatus::NoteOn && IsChannelMessage(kind) && !ChannelOfStatus(kind);
     return kind >= PseudoEventStatus::NoteGenerator && kind != 0;
 }
 
@@ -223,7 +224,7 @@ int32_t NoteThatNeeds(const CMidiSequence& sequence, const CMidiEvent& event) {
          id = sequence.Next(id)) {
         const CMidiEvent& other = sequence.At(id);
         if (other.status == event.status && (kind == MidiStatus::Program || other.value1 == event.value1)) note = 0;
-        if (!note && other.status == MidiStatus::NoteOn + (event.status & 15)) note = id;
+        if (!note && other.status == MidiStatus::NoteOn + ChannelOfStatus(event.status)) note = id;
     }
     return note;
 }
@@ -267,7 +268,7 @@ int32_t InsertEvent(CMidiSequence& sequence, int32_t kind, int32_t channel, int3
     if (kind < 0 || kind >= int32_t(std::size(statuses))) return -1;
     const int32_t status = statuses[kind];
     KindStart start = StartOf(status, channel);
-    if (status == MidiStatus::Controller) start = {7, 100};
+    if (status == MidiStatus::Controller) start = {ControllerNumber::Volume, 100};
     const CMidiEvent event{.ticks = sequence.BarStart(bar + 1),
                            .value1 = start.value1,
                            .value2 = start.value2,
@@ -328,14 +329,12 @@ void SetValues(CMidiSequence& sequence, int32_t id, int32_t value1, int32_t valu
 void SetKind(CMidiSequence& sequence, int32_t id, int32_t kind, int32_t channel) {
     CMidiEvent event = sequence.At(id);
     const int32_t oldStatus = event.status;
-    const int32_t oldKind = IsNote(oldStatus)             ? MidiStatus::NoteOn
-                            : IsChannelMessage(oldStatus) ? oldStatus & 0xF0
-                                                          : oldStatus;
+    const int32_t oldKind = IsNote(oldStatus) ? MidiStatus::NoteOn : KindOfStatus(oldStatus);
     if (!IsKind(kind) || kind == oldKind) return;
     const std::string oldText = sequence.Details(id).text;
     const KindStart start = StartOf(kind, channel);
-    event.status =
-        int16_t(kind < MidiStatus::NoteOff ? kind : kind + (IsChannelMessage(oldStatus) ? oldStatus & 15 : channel));
+    const int32_t keptChannel = IsChannelMessage(oldStatus) ? ChannelOfStatus(oldStatus) : channel;
+    event.status = int16_t(IsChannelMessage(kind) ? kind + keptChannel : kind);
     event.value1 = start.value1;
     event.value2 = start.value2;
     event.value3 = start.value3;
@@ -360,7 +359,7 @@ void SetChannelText(CMidiSequence& sequence, int32_t id, std::string_view text) 
     CMidiEvent event = sequence.At(id);
     const auto channel = NumberWithin(text, 1, 16);
     if (!channel || !IsChannelMessage(event.status)) return;
-    event.status = int16_t((event.status & 0xF0) | (*channel - 1));
+    event.status = int16_t(OnChannel(event.status, *channel - 1));
     ChangeValues(sequence, id, event);
 }
 
@@ -399,13 +398,13 @@ void SetLengthText(CMidiSequence& sequence, int32_t id, std::string_view text) {
 
 Patch PatchOf(const CMidiSequence& sequence, int32_t id) {
     const CMidiEvent& event = sequence.At(id);
-    const int32_t controller = MidiStatus::Controller + (event.status & 15);
+    const int32_t controller = MidiStatus::Controller + ChannelOfStatus(event.status);
     Patch patch{.program = event.value1};
     for (int32_t at = event.previous; at && (patch.msb < 0 || patch.lsb < 0); at = sequence.At(at).previous) {
         const CMidiEvent& earlier = sequence.At(at);
         if (earlier.status != controller) continue;
-        if (earlier.value1 == 0 && patch.msb < 0) patch.msb = earlier.value2;
-        if (earlier.value1 == 32 && patch.lsb < 0) patch.lsb = earlier.value2;
+        if (earlier.value1 == ControllerNumber::BankMsb && patch.msb < 0) patch.msb = earlier.value2;
+        if (earlier.value1 == ControllerNumber::BankLsb && patch.lsb < 0) patch.lsb = earlier.value2;
     }
     return patch;
 }
@@ -413,7 +412,7 @@ Patch PatchOf(const CMidiSequence& sequence, int32_t id) {
 void SetPatch(CMidiSequence& sequence, int32_t id, const Patch& patch) {
     CMidiEvent event = sequence.At(id);
     if (KindOfStatus(event.status) != MidiStatus::Program) return;
-    const int32_t channel = event.status & 15;
+    const int32_t channel = ChannelOfStatus(event.status);
     const auto step = sequence.Record("Edit", id);
 
     int32_t old[2] = {};  // bank selects that belong to this program change
@@ -421,9 +420,8 @@ void SetPatch(CMidiSequence& sequence, int32_t id, const Patch& patch) {
          at = sequence.At(at).previous) {
         const CMidiEvent& earlier = sequence.At(at);
         if (earlier.status == MidiStatus::Program + channel) break;
-        if (earlier.status != MidiStatus::Controller + channel || (earlier.value1 != 0 && earlier.value1 != 32))
-            continue;
-        int32_t& found = old[earlier.value1 / 32];
+        if (earlier.status != MidiStatus::Controller + channel || !IsBankSelect(earlier.value1)) continue;
+        int32_t& found = old[earlier.value1 == ControllerNumber::BankLsb];
         if (!found) found = at;
     }
     for (const int32_t bank : old)
@@ -437,8 +435,8 @@ void SetPatch(CMidiSequence& sequence, int32_t id, const Patch& patch) {
                               .status = int16_t(MidiStatus::Controller + channel)};
         sequence.AddAhead(id, bank);
     };
-    select(0, patch.msb);
-    select(32, patch.lsb);
+    select(ControllerNumber::BankMsb, patch.msb);
+    select(ControllerNumber::BankLsb, patch.lsb);
     if (patch.program >= 0) event.value1 = patch.program;
     sequence.Change(id, event);
 }

@@ -5,6 +5,8 @@
 #include <cctype>
 #include <cstdio>
 
+#include "zephnumbers.h"
+
 namespace {
 
 constexpr std::array<std::string_view, 128> programNames{
@@ -158,11 +160,11 @@ std::string_view EventKindName(int32_t status) {
                                                     "Song Directive",   "Text",          "Generator"};
     static constexpr std::string_view texts[] = {"Text",   "Copyright", "Track Name", "Instrument Name",
                                                  "Lyrics", "Marker"};
-    if (status >= 128 && status < 240) return channelKinds[status / 16 - 8];
-    if (status < 0 && status >= -11) return songData[-status - 1];
-    if (status >= 1 && status <= 6) return texts[status - 1];
-    if (status == 81) return "Tempo";
-    if (status == 88) return "Timesignature";
+    if (IsChannelMessage(status)) return channelKinds[(status - MidiStatus::NoteOff) / 16];
+    if (status < 0 && status >= PseudoEventStatus::NoteGenerator) return songData[-status - 1];
+    if (status >= MetaType::Text && status <= MetaType::Marker) return texts[status - MetaType::Text];
+    if (status == MetaType::Tempo) return "Tempo";
+    if (status == MetaType::TimeSignature) return "Timesignature";
     return "Meta";
 }
 

@@ -9,8 +9,6 @@
 
 namespace {
 
-bool IsBass(int32_t program) { return program >= 32 && program < 40; }
-
 struct Draw {
     std::mt19937& random;
     int32_t operator()() { return int32_t(random() >> 1); }
@@ -23,9 +21,8 @@ public:
 
     void Pass(int32_t id, bool selected) {
         const CMidiEvent& event = sequence_.At(id);
-        const auto channel = size_t(event.status & 15);
-        if (IsChannelMessage(event.status) && (event.status & 0xF0) == MidiStatus::Program)
-            programs_[channel] = event.value1;
+        const auto channel = size_t(ChannelOfStatus(event.status));
+        if (KindOfStatus(event.status) == MidiStatus::Program) programs_[channel] = event.value1;
         if (!selected || !IsNote(event.status) || !range_.Holds(event.ticks)) return;
         if (varieties_.bass > 0 && event.ticks >= nextChoice_) ChooseBasses(event.ticks);
         if (IsNoteOn(event.status)) {
@@ -62,7 +59,7 @@ private:
     void SetBasses(int64_t tick, bool other) {
         for (int32_t channel = 0; channel < 16; ++channel) {
             const int32_t own = programs_[size_t(channel)];
-            if (!IsBass(own)) continue;
+            if (!IsBassProgram(own)) continue;
             const int32_t program = other ? Variety::BassProgram(draw_) : own;
             basses_.push_back(
                 {.ticks = int32_t(tick), .value1 = program, .status = int16_t(MidiStatus::Program + channel)});
@@ -70,8 +67,8 @@ private:
     }
 
     void VaryNote(int32_t id, CMidiEvent event) {
-        const int32_t channel = event.status & 15;
-        const bool melodic = channel != MidiChannel::Drums && !IsBass(programs_[size_t(channel)]);
+        const int32_t channel = ChannelOfStatus(event.status);
+        const bool melodic = channel != MidiChannel::Drums && !IsBassProgram(programs_[size_t(channel)]);
         if (varieties_.pitch > 0 && melodic) event.value1 = Variety::Key(event.value1, varieties_.pitch, draw_);
         if (varieties_.velocity > 0) event.value2 = Variety::Velocity(event.value2, varieties_.velocity, draw_);
         sequence_.Change(id, event);
@@ -121,6 +118,6 @@ void Humanize(CMidiSequence& sequence, const BarRange& bars, Mask channels, cons
                          held(varieties.length)},
                         random);
     for (int32_t id = sequence.First(); id && sequence.At(id).ticks < range.to; id = sequence.Next(id))
-        humanizer.Pass(id, Has(channels, sequence.At(id).status & 15));
+        humanizer.Pass(id, Has(channels, ChannelOfStatus(sequence.At(id).status)));
     humanizer.End();
 }

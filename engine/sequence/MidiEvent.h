@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <memory>
 #include <string>
@@ -19,6 +20,20 @@ struct CMidiEvent {
     uint8_t chain;           // 0 while it stands in the sequence, 1 when its place is free
 };
 static_assert(sizeof(CMidiEvent) == 32);
+
+/// The note-off that ends a note-on.
+constexpr int16_t NoteOffOf(int32_t noteOn) { return int16_t(MidiStatus::NoteOff + ChannelOfStatus(noteOn)); }
+
+/// Whether it sets a channel's instrument or one of its controllers.
+constexpr bool IsSetting(int32_t status) {
+    return KindOfStatus(status) == MidiStatus::Controller || KindOfStatus(status) == MidiStatus::Program;
+}
+
+/// The eight basses of General MIDI.
+constexpr int32_t firstBassProgram = 32, bassPrograms = 8;
+constexpr bool IsBassProgram(int32_t program) {
+    return program >= firstBassProgram && program < firstBassProgram + bassPrograms;
+}
 
 /// What few events have. One object never changes; a new value is a new object.
 struct EventDetails {
@@ -43,6 +58,9 @@ struct TimeSignature {
     TimeSignature Corrected() const;
     bool operator==(const TimeSignature&) const = default;
 };
+
+/// The nearest number of ticks in a quarter note that a sequence can have.
+constexpr int32_t PossibleResolution(int32_t ticksPerQuarter) { return std::clamp(ticksPerQuarter, 24, 7680); }
 
 /// Bar and beat from 1, tick within the beat from 0.
 struct BarPosition {

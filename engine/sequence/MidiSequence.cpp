@@ -236,7 +236,7 @@ void CMidiSequence::AddAll(const std::vector<NewEvent>& events) {
         CMidiEvent event = added.event;
         event.ticks = tick;
         if (order % 2) {
-            event.status = int16_t(event.status - 16);
+            event.status = NoteOffOf(event.status);
             event.value2 = added.release;
         }
         previous = AddBehind(previous, event, added.details.text);
@@ -255,7 +255,7 @@ int32_t CMidiSequence::AddNote(const CMidiEvent& noteOn, int32_t endTick) {
 
 void CMidiSequence::AddEnd(int32_t noteOn, int32_t tick) {
     CMidiEvent noteOff = At(noteOn);
-    noteOff.status = int16_t(noteOff.status - 16);
+    noteOff.status = NoteOffOf(noteOff.status);
     noteOff.ticks = std::max(tick, noteOff.ticks);
     Pair(noteOn, Add(noteOff));
 }
@@ -332,7 +332,7 @@ void CMidiSequence::Change(int32_t id, const CMidiEvent& event) {
     if (event.status == MetaType::TimeSignature) timeMap_.changes.clear();
     if (record.partner && IsNote(event.status)) {
         CMidiEvent& partner = Edit(record.partner);
-        partner.status = int16_t((partner.status & ~15) | (event.status & 15));
+        partner.status = int16_t(OnChannel(partner.status, ChannelOfStatus(event.status)));
         partner.value1 = event.value1;
     } else if (record.partner) {
         Unlink(record.partner);
@@ -417,7 +417,8 @@ void CMidiSequence::NameStep(int32_t id) {
     const int32_t status = At(id).status;
     step.event = id;
     step.name.append(" ").append(EventKindName(status));
-    if (IsChannelMessage(status)) step.name.append(ChannelCaption()).append(std::to_string((status & 15) + 1));
+    if (IsChannelMessage(status))
+        step.name.append(ChannelCaption()).append(std::to_string(ChannelOfStatus(status) + 1));
 }
 
 void CMidiSequence::SaveCopy(std::string_view editName) {

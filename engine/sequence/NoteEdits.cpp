@@ -18,7 +18,7 @@ void ForEach(const CMidiSequence& sequence, const TickRange& range, Body body) {
 }
 
 bool IsNoteOf(const CMidiEvent& event, Mask channels) {
-    return IsNoteOn(event.status) && Has(channels, event.status & 15);
+    return IsNoteOn(event.status) && Has(channels, ChannelOfStatus(event.status));
 }
 
 /// Moves an event with what belongs to it; the end of a note stays in its part.
@@ -74,9 +74,9 @@ void Adjust(CMidiSequence& sequence, const BarRange& bars, Mask channels, const 
     ForEach(sequence, TicksOf(sequence, bars), [&](int32_t id, CMidiEvent event) {
         const auto& [velocities, controllers, controller, low, high] = adjustment;
         const bool note = velocities && IsNoteOn(event.status);
-        const bool other = controllers && (event.status & 0xF0) == MidiStatus::Controller &&
+        const bool other = controllers && KindOfStatus(event.status) == MidiStatus::Controller &&
                            IsChannelMessage(event.status) && (controller < 0 || controller == event.value1);
-        if ((!note && !other) || !Has(channels, event.status & 15)) return;
+        if ((!note && !other) || !Has(channels, ChannelOfStatus(event.status))) return;
         const int64_t value = low + int64_t{event.value2} * (int64_t{high} - low) / 127;
         event.value2 = int32_t(std::clamp<int64_t>(value, note ? 1 : 0, 127));
         sequence.Change(id, event);
@@ -86,8 +86,8 @@ void Adjust(CMidiSequence& sequence, const BarRange& bars, Mask channels, const 
 
 void SwitchChannels(CMidiSequence& sequence, const BarRange& bars, const std::array<uint8_t, 16>& map) {
     ForEach(sequence, TicksOf(sequence, bars), [&](int32_t id, CMidiEvent event) {
-        if (!IsChannelMessage(event.status) || map[size_t(event.status & 15)] > 15) return;
-        event.status = int16_t((event.status & 0xF0) | map[size_t(event.status & 15)]);
+        if (!IsChannelMessage(event.status) || map[size_t(ChannelOfStatus(event.status))] > 15) return;
+        event.status = int16_t(OnChannel(event.status, map[size_t(ChannelOfStatus(event.status))]));
         sequence.Change(id, event);
     });
     sequence.PairNotes();
@@ -98,7 +98,7 @@ void Slide(CMidiSequence& sequence, const BarRange& bars, Slides what, int32_t c
     if (!ticks || int64_t{sequence.LastTick()} + ticks > INT32_MAX) return;
     const auto taken = [&](const CMidiEvent& event) {
         if (what != Slides::Channel) return event.status == (what == Slides::Lyrics ? MetaType::Lyric : MetaType::Text);
-        return IsChannelMessage(event.status) && (channel < 0 || channel == (event.status & 15));
+        return IsChannelMessage(event.status) && (channel < 0 || channel == ChannelOfStatus(event.status));
     };
     const bool everything = what == Slides::Channel && channel < 0;
     const TickRange room{std::max<int64_t>(range.from + ticks, 0), range.from};

@@ -6,8 +6,8 @@ int32_t CMidiSequence::NotePairs::Pass(int32_t id) {
     CMidiEvent event = sequence_.At(id);
     if (!IsNote(event.status)) return event.next;
     if (IsNoteOn(event.status) && !event.value2 && !event.partner)
-        sequence_.Edit(id).status = event.status = int16_t(event.status - 16);  // as files write note-offs
-    Key& key = keys_[size_t(event.status & 15) * 128 + size_t(event.value1 & 127)];
+        sequence_.Edit(id).status = event.status = NoteOffOf(event.status);  // as files write note-offs
+    Key& key = keys_[size_t(ChannelOfStatus(event.status)) * 128 + size_t(event.value1 & 127)];
     return IsNoteOn(event.status) ? NoteOn(id, key) : NoteOff(id, key);
 }
 
@@ -95,7 +95,7 @@ void CMidiSequence::NotePairs::End() {
 int32_t CMidiSequence::NotePairs::NewEnd(int32_t noteOn) {
     const int32_t off = sequence_.NewRecord();
     CMidiEvent event = sequence_.At(noteOn);
-    event.status = int16_t(event.status - 16);
+    event.status = NoteOffOf(event.status);
     event.value2 = 0;
     event.chain = 1;
     sequence_.Edit(off) = event;

@@ -47,7 +47,7 @@ public:
         data1 = at_[0] & 127;
         data2 = size == 2 ? at_[1] & 127 : 0;
         at_ += size;
-        if ((status & 0xF0) == MidiStatus::NoteOn && !data2) status -= 16;
+        if (IsNoteOn(status) && !data2) status = NoteOffOf(status);
         return true;
     }
 
@@ -308,7 +308,7 @@ std::optional<FileEnd> CMidiSequence::ReadFile(std::span<const uint8_t> data) {
     wholeSteps_.clear();
     clipboard.reset();
     timeMap_.changes.clear();
-    ticksPerQuarter = std::clamp(file->division, 24, 7680);
+    ticksPerQuarter = PossibleResolution(file->division);
 
     const size_t end = file->end;
     const bool realTime = file->realTime;

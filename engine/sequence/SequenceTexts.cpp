@@ -8,19 +8,19 @@ namespace {
 
 std::string ControllerText(int32_t number) {
     switch (number) {
-        case 0:
+        case ControllerNumber::BankMsb:
             return "0-bank select msb";
-        case 1:
+        case ControllerNumber::Modulation:
             return "1-modulation";
-        case 7:
+        case ControllerNumber::Volume:
             return "7-volume";
-        case 10:
+        case ControllerNumber::Pan:
             return "10-pan";
-        case 32:
+        case ControllerNumber::BankLsb:
             return "32-bank select lsb";
-        case 91:
+        case ControllerNumber::Reverb:
             return "91-reverb";
-        case 93:
+        case ControllerNumber::Chorus:
             return "93-chorus";
         default:
             return std::to_string(number);
@@ -39,16 +39,16 @@ std::string CMidiSequence::Value1Text(int32_t id) const {
     const CMidiEvent& event = At(id);
     const int32_t value = event.value1;
     if (IsChannelMessage(event.status)) {
-        switch (event.status >> 4) {
-            case 8:
-            case 9:
-            case 10:
+        switch (KindOfStatus(event.status)) {
+            case MidiStatus::NoteOff:
+            case MidiStatus::NoteOn:
+            case MidiStatus::KeyPressure:
                 return NoteName(value);
-            case 11:
+            case MidiStatus::Controller:
                 return ControllerText(value);
-            case 12:
+            case MidiStatus::Program:
                 return NumberedProgramName(value);
-            case 14:
+            case MidiStatus::PitchWheel:
                 return std::to_string(value + 128 * event.value2 - 8192);
             default:
                 return std::to_string(value);

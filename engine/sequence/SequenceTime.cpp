@@ -128,7 +128,7 @@ void CMidiSequence::LineUpSignatures() {
 
 void CMidiSequence::SetSignature(TimeSignature newSignature, int32_t newTicksPerQuarter) {
     newSignature = newSignature.Corrected();
-    newTicksPerQuarter = std::clamp(newTicksPerQuarter, 24, 7680);
+    newTicksPerQuarter = PossibleResolution(newTicksPerQuarter);
     if (newSignature == SignatureAt(0) && newTicksPerQuarter == ticksPerQuarter) return;
     SaveCopy("Change time signature");
     SetResolution(newTicksPerQuarter);

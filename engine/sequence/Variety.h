@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cstdint>
 
+#include "sequence/MidiEvent.h"
+
 /// Small changes at random, so that a repeated pattern sounds played and not copied. `variety` is 1 to 10; `random`
 /// gives a new non-negative number at each call.
 namespace Variety {
@@ -24,6 +26,6 @@ int32_t Key(int32_t key, int32_t variety, auto random) {
 
 /// Whether a bar has another bass, and which program.
 bool ChangesBass(int32_t variety, auto random) { return random() % (11 - variety) == 0; }
-int32_t BassProgram(auto random) { return 32 + random() % 8; }
+int32_t BassProgram(auto random) { return firstBassProgram + random() % bassPrograms; }
 
 }  // namespace Variety

@@ -116,7 +116,7 @@ public:
 
     size_t NumberFor(const CMidiEvent& event) const {
         if (kind_ == One) return 0;
-        const size_t channel = event.status & 15;
+        const size_t channel = size_t(ChannelOfStatus(event.status));
         if (kind_ == ForChannels) return IsChannelMessage(event.status) ? channel + 1 : 0;
         if (event.track >= 0) return size_t(event.track);
         if (IsChannelMessage(event.status)) return mostTracks + 1 + channel;

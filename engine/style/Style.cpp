@@ -13,7 +13,6 @@ struct KindWord {
     int32_t letters;  // at the end of the name
 };
 constexpr size_t mostDropped = 32;
-constexpr int32_t firstNoiseKey = 96;  // from here up, the guitars and basses of keyboards have the noises of strings
 
 constexpr std::array<KindWord, 5> kindWords{{{"Main", PartKind::Main, 1},
                                              {"Fill In", PartKind::Fill, 2},
@@ -215,7 +214,7 @@ void CStyle::Restore(const CMidiSequence& copy) {
 
 void CStyle::SetSignature(TimeSignature newSignature, int32_t newTicksPerQuarter) {
     newSignature = newSignature.Corrected();
-    newTicksPerQuarter = std::clamp(newTicksPerQuarter, 24, 7680);
+    newTicksPerQuarter = PossibleResolution(newTicksPerQuarter);
     if (newSignature == SignatureAt(0) && newTicksPerQuarter == ticksPerQuarter) return;
     SaveCopy("Change time signature");
     while (First()) Remove(First());
@@ -258,20 +257,22 @@ StyleFacts CStyle::WorkOutFacts() const {
             end = EndTick(part);
             bank = startBank;
         }
-        if (event.status < 128) continue;
-        const size_t track = size_t(event.status & 15);
+        if (!IsChannelMessage(event.status)) continue;
+        const size_t track = size_t(ChannelOfStatus(event.status));
         facts.tracksWithEvents |= uint16_t(1 << track);
-        const int32_t kind = event.status & 0xF0;
+        const int32_t kind = KindOfStatus(event.status);
         if (kind == MidiStatus::NoteOn) {
             facts.parts[size_t(part)].used |= uint16_t(1 << track);
             if (event.value1 < firstNoiseKey) facts.parts[size_t(part)].pitched |= uint16_t(1 << track);
             facts.parts[size_t(part)].chordDegrees[track] |= Part(part).tracks[track].ChordDegree(event.value1);
             if (part) velocities += event.value2, ++notes;
         }
-        if (kind == MidiStatus::Controller && event.value1 == 0) bank[track] = event.value2;
-        if (kind == MidiStatus::Controller && event.value1 == 7 && !part) volume[track] = event.value2;
+        if (kind == MidiStatus::Controller && event.value1 == ControllerNumber::BankMsb) bank[track] = event.value2;
+        if (kind == MidiStatus::Controller && event.value1 == ControllerNumber::Volume && !part)
+            volume[track] = event.value2;
         if (kind == MidiStatus::Program && !part) facts.startPrograms[track] = event.value1;
-        const bool usesBank = kind == MidiStatus::Program || (kind == MidiStatus::Controller && event.value1 == 32);
+        const bool usesBank = kind == MidiStatus::Program ||
+                              (kind == MidiStatus::Controller && event.value1 == ControllerNumber::BankLsb);
         if (usesBank && IsRareBank(bank[track])) facts.banks.emplace_back(id, bank[track]);
     }
     if (part == 0) startBank = bank;
@@ -279,7 +280,7 @@ StyleFacts CStyle::WorkOutFacts() const {
     if (notes) facts.velocity = double(velocities) / double(notes);
     facts.startBanks = startBank;
     for (const CStylePart& each : parts_)
-        for (const CStyleTrack& track : each.tracks) facts.hasDrumChannel |= track.destination == 9;
+        for (const CStyleTrack& track : each.tracks) facts.hasDrumChannel |= track.destination == MidiChannel::Drums;
 
     for (part = 1; HasPart(part); ++part) MapChannels(part, facts);
     MapControlArea(facts);

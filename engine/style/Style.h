@@ -50,6 +50,12 @@ struct StyleFacts {
     int32_t Bank(int32_t eventId) const noexcept;           ///< 0 for one that isn't listed
 };
 
+/// The ticks of a quarter note in which styles are played, whatever their own resolution.
+constexpr int32_t playerQuarter = 480;
+
+/// From here up, the guitars and basses of keyboards have the noises of strings.
+constexpr int32_t firstNoiseKey = 96;
+
 /// Banks that not every device has.
 constexpr bool IsRareBank(int32_t msb) { return msb != 0 && msb != 64 && msb < 126; }
 

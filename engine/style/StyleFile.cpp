@@ -17,7 +17,7 @@ int32_t InRange(int32_t value, int32_t last, int32_t otherwise) { return value >
 /// The newer transposition types, as far as the older ones can stand for them.
 int32_t OlderType(int32_t code, int32_t destination) {
     const int32_t type = code & 127;
-    if (code & 128 && type != CStyleTrack::Bypass && (type != CStyleTrack::Chord || destination == 10))
+    if (code & 128 && type != CStyleTrack::Bypass && (type != CStyleTrack::Chord || destination == MidiChannel::Bass))
         return CStyleTrack::Bass;
     if (type <= CStyleTrack::Chord) return type;
     if (type <= 4 || type == 9 || type == 10) return CStyleTrack::MelodicMinor;
@@ -54,7 +54,7 @@ TrackRecord ReadHead(std::span<const uint8_t> bytes) {
     for (size_t i = 14; i < 18; ++i) track.types = track.types << 8 | bytes[i];
     track.drum = (bytes[13] & ~3) == drumBit;
     track.sourceRoot = InRange(bytes[18], 11, 0);
-    track.sourceType = InRange(bytes[19], CChord::types - 1, 2);
+    track.sourceType = InRange(bytes[19], CChord::types - 1, ChordType::Major7);
     return record;
 }
 

@@ -147,7 +147,7 @@ void CStyle::SetVelocity(int32_t part, int32_t track, VelocityMode::Code change,
         CMidiEvent event = At(id);
         const int32_t in = PartAt(event.ticks);
         if (!IsNoteOn(event.status) || !in || !IsInScope(in, part, scope)) continue;
-        if (track >= 0 && (event.status & 15) != track) continue;
+        if (track >= 0 && ChannelOfStatus(event.status) != track) continue;
         event.value2 = std::clamp(changed(event), 1, 127);
         Change(id, event);
     }
@@ -192,11 +192,11 @@ void CStyle::ImportTrack(const CStyle& source, int32_t sourcePart, int32_t sourc
                          ImportAction::Code settings, bool copySettings, bool clearFirst, bool fill) {
     SaveCopy("Import (Variation " + Part(part).name + ", Track " + std::to_string(track + 1) + ")");
     const auto isOnTrack = [&](const CMidiEvent& event) {
-        return IsChannelMessage(event.status) && (event.status & 15) == track;
+        return IsChannelMessage(event.status) && ChannelOfStatus(event.status) == track;
     };
     const auto toTrack = [&](CMidiEvent& event) {
-        if (!IsChannelMessage(event.status) || (event.status & 15) != sourceTrack) return false;
-        event.status = int16_t((event.status & 0xF0) | track);
+        if (!IsChannelMessage(event.status) || ChannelOfStatus(event.status) != sourceTrack) return false;
+        event.status = int16_t(OnChannel(event.status, track));
         return true;
     };
     if (clearFirst) RemoveFromPart(part, isOnTrack);
@@ -206,13 +206,10 @@ void CStyle::ImportTrack(const CStyle& source, int32_t sourcePart, int32_t sourc
         copy.destination = parts_[0].tracks[size_t(track)].destination = track;
     }
     CopyPart(source, sourcePart, part, fill, toTrack);
-    const auto isInstrument = [](const CMidiEvent& event) {
-        return (event.status & 0xF0) == MidiStatus::Controller || (event.status & 0xF0) == MidiStatus::Program;
-    };
     if (settings == ImportAction::ToControlArea) {
-        RemoveFromPart(0, [&](const CMidiEvent& event) { return isInstrument(event) && isOnTrack(event); });
+        RemoveFromPart(0, [&](const CMidiEvent& event) { return IsSetting(event.status) && isOnTrack(event); });
         CopyBars(source, 1, source.Part(0).bars, 1, LastTick(0),
-                 [&](CMidiEvent& event) { return isInstrument(event) && toTrack(event); });
+                 [&](CMidiEvent& event) { return IsSetting(event.status) && toTrack(event); });
     }
     if (settings == ImportAction::ToVariation) SpreadSettings(source, part, toTrack, isOnTrack);
     Finish();

@@ -6,10 +6,8 @@
 
 namespace {
 
-constexpr int32_t drumChannel = 9;
 constexpr int32_t velocityBank = 8;               // guitars and basses in it choose the way of playing by the velocity
 constexpr int32_t firstBass = 16, lastBass = 23;  // its programs; the guitars stand before them
-constexpr int32_t firstNoiseKey = 96;
 constexpr int32_t firstMutedVelocity = 61, lastMutedVelocity = 90;
 constexpr int32_t percussionBank = 126, kitBank = 127;
 constexpr int32_t firstGmDrum = 35, lastGmDrum = 81;
@@ -82,26 +80,26 @@ int32_t PlainProgram(int32_t program) {
 }  // namespace
 
 StyleGroup GroupOf(const CStyleTrack& track) noexcept {
-    if (track.drum || track.destination == drumChannel) return StyleGroup::Drums;
-    return track.destination == 10 ? StyleGroup::Bass : StyleGroup::Other;
+    if (track.drum || track.destination == MidiChannel::Drums) return StyleGroup::Drums;
+    return track.destination == MidiChannel::Bass ? StyleGroup::Bass : StyleGroup::Other;
 }
 
 /// Most styles have drums on two channels, General MIDI on one.
 bool StyleSound::IsSecondDrums(const CStyleTrack& track) const noexcept {
     return preferences.compatibility == StylePreferences::Gm && track.drum && track.IsFixed() &&
-           track.destination != drumChannel;
+           track.destination != MidiChannel::Drums;
 }
 
 int32_t StyleSound::Channel(const CStyleTrack& track) const noexcept {
     const bool moves = IsSecondDrums(track) && !(isSynth_ && isSynth_(track.destination));
-    return moves ? drumChannel : track.destination;
+    return moves ? MidiChannel::Drums : track.destination;
 }
 
 bool StyleSound::Convert(const CStyle& style, int32_t eventId, const CStyleTrack& track,
                          StyleMessage& message) const noexcept {
     const CMidiEvent& event = style.At(eventId);
-    if (event.status < 128 || event.status > 239 || track.destination < 0) return false;
-    const int32_t channel = Channel(track), kind = event.status & 0xF0, source = event.status & 15;
+    if (!IsChannelMessage(event.status) || track.destination < 0) return false;
+    const int32_t channel = Channel(track), kind = KindOfStatus(event.status), source = ChannelOfStatus(event.status);
     message = {.status = kind | channel,
                .data1 = event.value1,
                .data2 = event.value2,
@@ -111,7 +109,7 @@ bool StyleSound::Convert(const CStyle& style, int32_t eventId, const CStyleTrack
     const int32_t compatibility = preferences.compatibility;
     const bool plain = compatibility == StylePreferences::Gm || compatibility == StylePreferences::Xg;
     const StyleFacts& facts = style.Facts();
-    if (kind <= 160) {
+    if (kind <= MidiStatus::KeyPressure) {
         const int32_t startBank = facts.startBanks[size_t(source)];
         if (plain && startBank == velocityBank) return ToPlainNote(facts.startPrograms[size_t(source)], message);
         return compatibility != StylePreferences::Gm || !message.drums || ToGmDrums(startBank, message);
@@ -119,9 +117,11 @@ bool StyleSound::Convert(const CStyle& style, int32_t eventId, const CStyleTrack
     // its settings would spoil those of the first drums
     if (channel != track.destination && facts.hasDrumChannel) return false;
     const int32_t bank = facts.Bank(eventId);
-    if (kind == 192) message.data1 = Instrument(track, {.msb = bank, .program = event.value1}).program;
-    if (kind == 176 && event.value1 == 0) message.data2 = Instrument(track, {.msb = event.value2}).msb;
-    if (kind == 176 && event.value1 == 32) message.data2 = Instrument(track, {.msb = bank, .lsb = event.value2}).lsb;
+    if (kind == MidiStatus::Program) message.data1 = Instrument(track, {.msb = bank, .program = event.value1}).program;
+    if (kind == MidiStatus::Controller && event.value1 == ControllerNumber::BankMsb)
+        message.data2 = Instrument(track, {.msb = event.value2}).msb;
+    if (kind == MidiStatus::Controller && event.value1 == ControllerNumber::BankLsb)
+        message.data2 = Instrument(track, {.msb = bank, .lsb = event.value2}).lsb;
     return true;
 }
 
@@ -144,12 +144,12 @@ StyleInstrument StyleSound::Instrument(const CStyleTrack& track, StyleInstrument
 bool StyleSound::Message(const CStyle& style, int32_t eventId, const CChord& chord,
                          StyleMessage& message) const noexcept {
     const CMidiEvent& event = style.At(eventId);
-    if (event.status < 128 || event.status > 239) return false;
+    if (!IsChannelMessage(event.status)) return false;
     const int32_t part = style.PartAt(event.ticks);
-    const size_t source = size_t(event.status & 15);
+    const size_t source = size_t(ChannelOfStatus(event.status));
     const CStyleTrack& track = style.Track(part, int32_t(source));
     if (!Convert(style, eventId, track, message)) return false;
-    if (event.status < 176)
+    if (event.status < MidiStatus::Controller)
         message.data1 = track.Key(message.data1, chord, style.Facts().parts[size_t(part)].chordDegrees[source]);
     return true;
 }

@@ -50,7 +50,7 @@ constexpr std::array<Degrees, CChord::types> degrees{{
     {{0, 2, 2, 5, 7, 9, 10}, {0, 2, 2, 2, 7, 7, 12}},      // 1+2+5
 }};
 
-constexpr bool IsFifthOrOctave(int32_t type) { return type == 30 || type == 31; }
+constexpr bool IsFifthOrOctave(int32_t type) { return type == ChordType::Fifth || type == ChordType::Octave; }
 
 /// The row by which a source chord's notes are read. Root and fifth alone say nothing of the other degrees, so they are
 /// read as major, unless they are played on the same chord.
@@ -86,8 +86,8 @@ int32_t Chromatic(int32_t interval, const Row& source, const Row& target) {
 
 /// The minor modes move only what differs between major and minor.
 int32_t Modal(int32_t interval, int32_t sourceType, int32_t type, bool harmonic) {
-    const auto isMinor = [](int32_t t) { return t >= 8 && t <= 18; };
-    const auto isNeither = [](int32_t t) { return t == 20 || t >= 30; };
+    const auto isMinor = [](int32_t t) { return t >= ChordType::Minor && t <= ChordType::Diminished7; };
+    const auto isNeither = [](int32_t t) { return t == ChordType::SevenSus4 || t >= ChordType::Octave; };
     if (isNeither(sourceType) || isNeither(type) || isMinor(sourceType) == isMinor(type)) return interval;
     if (isMinor(type)) return interval == 4 ? 3 : harmonic && interval == 9 ? 8 : interval;
     return interval == 3 ? 4 : harmonic && interval == 8 ? 9 : interval;
@@ -160,13 +160,13 @@ CStyleTrack CStyleTrack::Default(int32_t track) {
 
 CStyleTrack CStyleTrack::ForDestination(int32_t destination) {
     CStyleTrack track{.destination = destination, .name = "instrum", .retrigger = Restart};
-    if (destination == 9) {
+    if (destination == MidiChannel::Drums) {
         track.name = "drums";
         track.drum = true;
         track.ntr = RootFixed;
         track.ntt = Bypass;
         track.retrigger = Stop;
-    } else if (destination == 10) {
+    } else if (destination == MidiChannel::Bass) {
         track.name = "bass";
         track.ntt = Bass;
         track.retrigger = Stop;
@@ -204,7 +204,7 @@ int32_t CStyleTrack::Key(int32_t note, const CChord& chord, uint8_t chordDegrees
     if (ntt == Chord || ntt == Melody || ntt == Bass) {
         degree = ntt == Chord ? FindChordDegree(source, interval) : FindDegree(source.scale, interval);
         // an eleventh would rub against the major third
-        const bool rubs = ntt == Chord && degree == 3 && sourceType == 14 && target.voices[2] == 4;
+        const bool rubs = ntt == Chord && degree == 3 && sourceType == ChordType::Minor11 && target.voices[2] == 4;
         const Row& row = ntt == Chord ? target.voices : target.scale;
         if (type != sourceType)
             moved = degree < 0 ? Chromatic(interval, source.scale, target.scale) : row[size_t(rubs ? 4 : degree)];

@@ -6,15 +6,6 @@
 #include "style/Style.h"
 #include "zephnumbers.h"
 
-namespace {
-
-bool IsSetting(const CMidiEvent& event) {
-    return IsChannelMessage(event.status) &&
-           ((event.status & 0xF0) == MidiStatus::Controller || (event.status & 0xF0) == MidiStatus::Program);
-}
-
-}  // namespace
-
 void CStyle::SetTrack(int32_t part, int32_t track, const CStyleTrack& settings) {
     parts_[size_t(part)].tracks[size_t(track)] = settings;
     Changed();
@@ -67,8 +58,9 @@ bool CStyle::UpdateTrack(int32_t part, int32_t track, int32_t fieldCode, int32_t
 
 void CStyle::ClearTrack(int32_t part, int32_t track) {
     parts_[size_t(part)].tracks[size_t(track)].destination = -1;
-    RemoveFromPart(
-        part, [&](const CMidiEvent& event) { return IsChannelMessage(event.status) && (event.status & 15) == track; });
+    RemoveFromPart(part, [&](const CMidiEvent& event) {
+        return IsChannelMessage(event.status) && ChannelOfStatus(event.status) == track;
+    });
 }
 
 // Simple view
@@ -105,15 +97,15 @@ void CStyle::Simplify() {
             // an alternate that was recorded for single chord types must fit the others too
             if (part && !forAllChords && settings.ntr == CStyleTrack::RootTransposed &&
                 settings.ntt == CStyleTrack::Bypass)
-                settings.ntt = settings.destination == 10 ? CStyleTrack::Bass : CStyleTrack::Chord;
+                settings.ntt = settings.destination == MidiChannel::Bass ? CStyleTrack::Bass : CStyleTrack::Chord;
         }
         RemoveFromPart(part, [&](const CMidiEvent& event) {
-            return IsChannelMessage(event.status) && channelOf[size_t(event.status & 15)] < 0;
+            return IsChannelMessage(event.status) && channelOf[size_t(ChannelOfStatus(event.status))] < 0;
         });
         for (int32_t id = FirstAt(FirstTick(part)); id && At(id).ticks < EndTick(part); id = Next(id)) {
             CMidiEvent event = At(id);
             if (!IsChannelMessage(event.status) || IsNoteOff(event.status)) continue;
-            event.status = int16_t((event.status & 0xF0) | channelOf[size_t(event.status & 15)]);
+            event.status = int16_t(OnChannel(event.status, channelOf[size_t(ChannelOfStatus(event.status))]));
             Change(id, event);
         }
     }
@@ -134,14 +126,14 @@ void CStyle::CopySettings(int32_t model, int32_t track) {
     std::vector<CMidiEvent> missing;
     const int32_t end = EndTick(0);
     for (int32_t id = First(); id && At(id).ticks < end; id = Next(id))
-        if (IsSetting(At(id)) && (At(id).status & 15) == model) missing.push_back(At(id));
+        if (IsSetting(At(id).status) && ChannelOfStatus(At(id).status) == model) missing.push_back(At(id));
     for (int32_t id = First(), next; id && At(id).ticks < end; id = next) {
         next = Next(id);
         CMidiEvent event = At(id);
-        if (!IsSetting(event) || (event.status & 15) != track) continue;
+        if (!IsSetting(event.status) || ChannelOfStatus(event.status) != track) continue;
         const auto same = [&](const CMidiEvent& other) {
-            return (other.status ^ event.status) < 16 &&
-                   ((event.status & 0xF0) == MidiStatus::Program || other.value1 == event.value1);
+            return KindOfStatus(other.status) == KindOfStatus(event.status) &&
+                   (KindOfStatus(event.status) == MidiStatus::Program || other.value1 == event.value1);
         };
         const auto found = std::find_if(missing.begin(), missing.end(), same);
         if (found == missing.end()) {
@@ -156,7 +148,7 @@ void CStyle::CopySettings(int32_t model, int32_t track) {
     for (CMidiEvent& event : missing) {
         event.ticks = 0;
         event.track = -1;
-        event.status = int16_t((event.status & 0xF0) | track);
+        event.status = int16_t(OnChannel(event.status, track));
         Add(event);
     }
 }
@@ -169,7 +161,7 @@ void CStyle::ExtractTrack(int32_t part, int32_t track, CMidiSequence& sequence) 
     sequence.signature = SignatureAt(first);
     sequence.tempo = tempo;
     const auto belongs = [&](const CMidiEvent& event) {
-        if (IsChannelMessage(event.status)) return (event.status & 15) == track;
+        if (IsChannelMessage(event.status)) return ChannelOfStatus(event.status) == track;
         if (event.status == PseudoEventStatus::NoteGenerator) return event.value1 == track;
         return event.status == MetaType::Tempo || event.status == PseudoEventStatus::SystemExclusive ||
                event.status == PseudoEventStatus::Text;
@@ -180,7 +172,7 @@ void CStyle::ExtractTrack(int32_t part, int32_t track, CMidiSequence& sequence) 
         if (IsNoteOff(event.status) || !belongs(event)) continue;
         event.ticks -= first;
         if (IsChannelMessage(event.status))
-            event.status = int16_t((event.status & 0xF0) | (channel < 0 ? track : channel));
+            event.status = int16_t(OnChannel(event.status, channel < 0 ? track : channel));
         if (IsNoteOn(event.status)) sequence.AddNote(event, At(event.partner).ticks - first);
         if (!IsNoteOn(event.status)) sequence.Add(event, Details(id).text);
     }
@@ -191,7 +183,7 @@ void CStyle::ExtractTrack(int32_t part, int32_t track, CMidiSequence& sequence) 
 
 void CStyle::InsertTrack(int32_t part, int32_t track, const CMidiSequence& sequence) {
     CopyBars(sequence, 1, Part(part).bars, BarAt(FirstTick(part)), LastTick(part), [&](CMidiEvent& event) {
-        if (IsChannelMessage(event.status)) event.status = int16_t((event.status & 0xF0) | track);
+        if (IsChannelMessage(event.status)) event.status = int16_t(OnChannel(event.status, track));
         if (event.status == PseudoEventStatus::NoteGenerator) event.value1 = track;
         return true;
     });

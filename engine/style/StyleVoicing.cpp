@@ -4,11 +4,15 @@
 #include <array>
 #include <utility>
 
+#include "ports/ChannelState.h"
+#include "zephnumbers.h"
+
+using namespace ControllerNumber;
+
 namespace {
 
 // in the player's ticks
-constexpr int32_t quarter = 480;
-constexpr int64_t thirtySecond = quarter / 8, sixteenth = quarter / 4, never = INT64_MAX / 2;
+constexpr int64_t thirtySecond = playerQuarter / 8, sixteenth = playerQuarter / 4, never = INT64_MAX / 2;
 
 /// A note of the pattern, from its beginning to its end. It may be silent for a while.
 struct Note {
@@ -34,29 +38,29 @@ struct Key {
 /// A channel's settings; -1 for what nobody has set.
 struct Channel {
     int32_t program = -1, wheel = -1, pressure = -1;
-    std::array<int16_t, 120> controllers;
+    std::array<int16_t, AllSoundOff> controllers;
 
     Channel() { controllers.fill(-1); }
 
     void Take(int32_t status, int32_t data1, int32_t data2) {
-        const int32_t kind = status & 0xF0;
-        if (kind == 176 && data1 < 120) controllers[size_t(data1)] = int16_t(data2);
-        if (kind == 192) program = data1;
-        if (kind == 208) pressure = data1;
-        if (kind == 224) wheel = data1 | data2 << 7;
+        const int32_t kind = KindOfStatus(status);
+        if (kind == MidiStatus::Controller && data1 < AllSoundOff) controllers[size_t(data1)] = int16_t(data2);
+        if (kind == MidiStatus::Program) program = data1;
+        if (kind == MidiStatus::ChannelPressure) pressure = data1;
+        if (kind == MidiStatus::PitchWheel) wheel = data1 | data2 << 7;
     }
 };
 
 /// Parameter numbers and their data mean something only in their order.
 bool IsParameter(int32_t status, int32_t controller) {
-    return (status & 0xF0) == 176 && (controller == 6 || controller == 38 || (controller >= 96 && controller <= 101));
+    return KindOfStatus(status) == MidiStatus::Controller && ChannelState::IsParameter(size_t(controller));
 }
 
 /// What a controller stands at when nobody sets it; -1 for volume, place and effects, which have no such value.
 int32_t Neutral(size_t controller) {
-    if (controller == 7 || controller == 10 || controller == 91 || controller == 93) return -1;
-    if (controller == 11) return 127;
-    return controller == 8 || (controller >= 70 && controller <= 79) ? 64 : 0;
+    if (controller == Volume || controller == Pan || controller == Reverb || controller == Chorus) return -1;
+    if (controller == Expression) return 127;
+    return controller == Balance || (controller >= FirstOfSound && controller <= LastOfSound) ? 64 : 0;
 }
 
 bool MovesBass(const CChord& before, const CChord& after) {
@@ -69,9 +73,6 @@ int32_t RootNear(int32_t key, const CStyleTrack& track, const CChord& chord) {
     const bool onBass = track.ntt == CStyleTrack::Bass && chord.bass >= 0;
     return track.Limited(NearestKey(onBass ? chord.bass : chord.root, key));
 }
-
-constexpr int32_t centre = 64 << 7;                            // of the pitch wheel
-constexpr std::array<int32_t, 5> defaulted{1, 7, 10, 91, 93};  // controllers that have a default in the preferences
 
 }  // namespace
 
@@ -99,7 +100,7 @@ struct CStyleVoicing::State {
     uint16_t initialParameters = 0, parameters = 0;  // channels that got parameter numbers from control area and part
 
     int64_t TimeOf(int32_t tick) const {
-        return partStart + int64_t{tick - style->FirstTick(part)} * quarter / style->ticksPerQuarter;
+        return partStart + int64_t{tick - style->FirstTick(part)} * playerQuarter / style->ticksPerQuarter;
     }
 
     bool IsOff(StyleGroup group) const {
@@ -121,7 +122,7 @@ struct CStyleVoicing::State {
         if (!style || !part || !before || !after || !MovesBass(before, after)) return false;
         const PartKind::Code kind = style->Part(part).kind;
         if (kind == PartKind::Intro || kind == PartKind::Ending) return false;
-        const int64_t bar = int64_t{style->BarTicks(style->FirstTick(part))} * quarter / style->ticksPerQuarter;
+        const int64_t bar = int64_t{style->BarTicks(style->FirstTick(part))} * playerQuarter / style->ticksPerQuarter;
         const int64_t inBar = (time - partStart) % std::max<int64_t>(bar, 1);
         return inBar >= sixteenth && bar - inBar >= sixteenth;
     }
@@ -141,7 +142,7 @@ struct CStyleVoicing::State {
     }
 
     void SendKey(const Note& note, int32_t key, bool on) {
-        const int32_t status = (on ? 144 : 128) | note.channel;
+        const int32_t status = (on ? MidiStatus::NoteOn : MidiStatus::NoteOff) | note.channel;
         output(status, key, on ? note.velocity : 0, note.group == StyleGroup::Drums);
         keys[note.channel][size_t(key)].on = on;
     }
@@ -176,7 +177,7 @@ struct CStyleVoicing::State {
 
     void Begin(int32_t id, int64_t now) {
         const CMidiEvent& event = style->At(id);
-        const int32_t track = event.status & 15;
+        const int32_t track = ChannelOfStatus(event.status);
         const CStyleTrack& settings = style->Track(part, track);
         StyleMessage message;
         const auto isUnderWay = [&](const Note& note) { return note.id == id; };
@@ -189,7 +190,7 @@ struct CStyleVoicing::State {
         Note& note = notes[noteCount++];
         note = {.id = id,
                 .track = uint8_t(track),
-                .channel = uint8_t(message.status & 15),
+                .channel = uint8_t(ChannelOfStatus(message.status)),
                 .pattern = uint8_t(message.data1),
                 .group = GroupOf(settings),
                 .velocity = volumes.asStored ? message.data2 : sound.Velocity(*style, message.data2),
@@ -220,14 +221,15 @@ struct CStyleVoicing::State {
 
     /// A part entered on the way: notes of the running bar that last on begin now, but no drums.
     void JoinIn(int64_t now) {
-        const int64_t played = (now - partStart) * style->ticksPerQuarter / quarter;
+        const int64_t played = (now - partStart) * style->ticksPerQuarter / playerQuarter;
         const int32_t bar = style->BarStart(style->BarAt(style->FirstTick(part) + int32_t(played)));
-        const int64_t halfBeat = int64_t(style->BeatTicks(bar) * quarter / 2) / style->ticksPerQuarter;
+        const int64_t halfBeat = int64_t(style->BeatTicks(bar) * playerQuarter / 2) / style->ticksPerQuarter;
         for (int32_t id = style->FirstAt(bar); id && TimeOf(style->At(id).ticks) < now; id = style->Next(id)) {
             const CMidiEvent& event = style->At(id);
             if (!IsNoteOn(event.status) || !event.partner) continue;
             const bool lasts = TimeOf(style->At(event.partner).ticks) - now >= halfBeat;
-            if (lasts && GroupOf(style->Track(part, event.status & 15)) != StyleGroup::Drums) Begin(id, now);
+            if (lasts && GroupOf(style->Track(part, ChannelOfStatus(event.status))) != StyleGroup::Drums)
+                Begin(id, now);
         }
     }
 
@@ -240,32 +242,33 @@ struct CStyleVoicing::State {
     void PressKey(const CMidiEvent& event) {
         for (size_t i = 0; i < noteCount; ++i) {
             const Note& note = notes[i];
-            if (note.track != (event.status & 15) || note.pattern != event.value1 || note.key < 0) continue;
-            output(160 | note.channel, note.key, event.value2, note.group == StyleGroup::Drums);
+            if (note.track != ChannelOfStatus(event.status) || note.pattern != event.value1 || note.key < 0) continue;
+            output(MidiStatus::KeyPressure | note.channel, note.key, event.value2, note.group == StyleGroup::Drums);
         }
     }
 
     // Settings of the channels
 
     void Send(int32_t status, int32_t data1, int32_t data2) {
-        const size_t channel = size_t(status & 15);
+        const size_t channel = size_t(ChannelOfStatus(status));
         sent[channel].Take(status, data1, data2);
-        if ((status & 0xF0) == 176 && data1 == 7) data2 = loudness[channel] = Loudness(int32_t(channel), data2);
+        if (KindOfStatus(status) == MidiStatus::Controller && data1 == Volume)
+            data2 = loudness[channel] = Loudness(int32_t(channel), data2);
         output(status, data1, data2, drumChannels >> channel & 1);
     }
 
     int32_t Loudness(int32_t channel, int32_t volume) const {
         if (volumes.asStored) return volume;
         const bool drums = drumChannels >> channel & 1;
-        const int32_t group = drums ? volumes.drums : channel == 10 ? volumes.bass : volumes.other;
+        const int32_t group = drums ? volumes.drums : channel == MidiChannel::Bass ? volumes.bass : volumes.other;
         const int64_t scaled = int64_t{sound.Volume(*style, volume)} * volumes.accompaniment * group / 10'000;
         return int32_t(std::clamp<int64_t>(scaled, 0, 127));
     }
 
     void SendInstrument(int32_t channel, const Channel& from) {
-        Send(176 | channel, 0, std::max<int32_t>(from.controllers[0], 0));
-        Send(176 | channel, 32, std::max<int32_t>(from.controllers[32], 0));
-        Send(192 | channel, from.program, 0);
+        Send(MidiStatus::Controller | channel, BankMsb, std::max<int32_t>(from.controllers[BankMsb], 0));
+        Send(MidiStatus::Controller | channel, BankLsb, std::max<int32_t>(from.controllers[BankLsb], 0));
+        Send(MidiStatus::Program | channel, from.program, 0);
     }
 
     /// Calls for every event of the control area that sets something on the track.
@@ -273,20 +276,26 @@ struct CStyleVoicing::State {
     void ForSettings(int32_t track, Body body) const {
         const int32_t end = style->EndTick(0);
         for (int32_t id = style->First(); id && style->At(id).ticks < end; id = style->Next(id))
-            if (style->At(id).status >= 176 && (style->At(id).status & 15) == track) body(style->At(id));
+            if (style->At(id).status >= MidiStatus::Controller && ChannelOfStatus(style->At(id).status) == track)
+                body(style->At(id));
     }
 
     void SendParameters(int32_t channel) {
         const int32_t track = style->Facts().parts[0].trackOf[size_t(channel)];
         if (initialParameters >> channel & 1) {
             ForSettings(track, [&](const CMidiEvent& event) {
-                if (IsParameter(event.status, event.value1)) Send(176 | channel, event.value1, event.value2);
+                if (IsParameter(event.status, event.value1))
+                    Send(MidiStatus::Controller | channel, event.value1, event.value2);
             });
             return;
         }
-        constexpr std::array<std::pair<int32_t, int32_t>, 6> bendRange{
-            {{101, 0}, {100, 0}, {6, 2}, {38, 0}, {101, 127}, {100, 127}}};
-        for (const auto& [controller, value] : bendRange) Send(176 | channel, controller, value);
+        constexpr std::array<std::pair<int32_t, int32_t>, 6> bendRange{{{RegisteredMsb, 0},
+                                                                        {RegisteredLsb, 0},
+                                                                        {DataMsb, 2},
+                                                                        {DataLsb, 0},
+                                                                        {RegisteredMsb, 127},
+                                                                        {RegisteredLsb, 127}}};
+        for (const auto& [controller, value] : bendRange) Send(MidiStatus::Controller | channel, controller, value);
     }
 
     /// Sends what the style's control area says of a channel, and brings back to rest what another style had set there.
@@ -300,34 +309,36 @@ struct CStyleVoicing::State {
         const uint16_t bit = uint16_t(1 << channel);
         if (GroupOf(settings) == StyleGroup::Drums) drumChannels |= bit;
 
+        const auto& defaulted = StylePreferences::defaulted;
         Channel& state = initial[size_t(channel)];
         for (size_t i = 0; i < defaulted.size(); ++i)
             state.controllers[size_t(defaulted[i])] = int16_t(sound.preferences.controllers[i]);
         ForSettings(track, [&](const CMidiEvent& event) {
-            if (event.status >= 208) return;
+            if (event.status >= MidiStatus::ChannelPressure) return;
             state.Take(event.status, event.value1, event.value2);
             if (IsParameter(event.status, event.value1)) initialParameters |= bit;
         });
         const StyleInstrument instrument =
-            sound.Instrument(settings, {.msb = std::max<int32_t>(state.controllers[0], 0),
-                                        .lsb = std::max<int32_t>(state.controllers[32], 0),
+            sound.Instrument(settings, {.msb = std::max<int32_t>(state.controllers[BankMsb], 0),
+                                        .lsb = std::max<int32_t>(state.controllers[BankLsb], 0),
                                         .program = std::max(state.program, 0)});
-        state.controllers[0] = int16_t(instrument.msb);
-        state.controllers[32] = int16_t(instrument.lsb);
+        state.controllers[BankMsb] = int16_t(instrument.msb);
+        state.controllers[BankLsb] = int16_t(instrument.lsb);
         state.program = instrument.program;
-        state.wheel = centre;
+        state.wheel = ChannelState::centre;
         state.pressure = 0;
 
         SendInstrument(channel, state);
         for (const int32_t controller : defaulted)
-            Send(176 | channel, controller, state.controllers[size_t(controller)]);
+            Send(MidiStatus::Controller | channel, controller, state.controllers[size_t(controller)]);
         if (parameters & ~initialParameters & bit) SendParameters(channel);
         ForSettings(track, [&](const CMidiEvent& event) {
             const bool isSent =
-                event.value1 == 0 || event.value1 == 32 || std::count(defaulted.begin(), defaulted.end(), event.value1);
-            if ((event.status & 0xF0) == 176 && !isSent) Send(176 | channel, event.value1, event.value2);
+                IsBankSelect(event.value1) || std::count(defaulted.begin(), defaulted.end(), event.value1);
+            if (KindOfStatus(event.status) == MidiStatus::Controller && !isSent)
+                Send(MidiStatus::Controller | channel, event.value1, event.value2);
         });
-        Send(224 | channel, 0, 64);
+        Send(MidiStatus::PitchWheel | channel, 0, wheelAtRest);
         BringTo(channel, state);
     }
 
@@ -337,17 +348,21 @@ struct CStyleVoicing::State {
         const auto differs = [&](size_t controller) {
             return now.controllers[controller] != wanted.controllers[controller];
         };
-        if (wanted.program >= 0 && (now.program != wanted.program || differs(0) || differs(32)))
+        if (wanted.program >= 0 && (now.program != wanted.program || differs(BankMsb) || differs(BankLsb)))
             SendInstrument(channel, wanted);
         for (size_t controller = 1; controller < wanted.controllers.size(); ++controller) {
-            if (controller == 32 || IsParameter(176, int32_t(controller)) || !differs(controller)) continue;
+            if (controller == BankLsb || IsParameter(MidiStatus::Controller, int32_t(controller)) ||
+                !differs(controller))
+                continue;
             const int32_t value = wanted.controllers[controller];
             const int32_t rest = value < 0 ? Neutral(controller) : value;
-            if (rest >= 0 && now.controllers[controller] != rest) Send(176 | channel, int32_t(controller), rest);
+            if (rest >= 0 && now.controllers[controller] != rest)
+                Send(MidiStatus::Controller | channel, int32_t(controller), rest);
         }
-        if (now.pressure > 0 && now.pressure != wanted.pressure) Send(208 | channel, std::max(wanted.pressure, 0), 0);
-        const int32_t wheel = wanted.wheel < 0 ? centre : wanted.wheel;
-        if (now.wheel >= 0 && now.wheel != wheel) Send(224 | channel, wheel & 127, wheel >> 7);
+        if (now.pressure > 0 && now.pressure != wanted.pressure)
+            Send(MidiStatus::ChannelPressure | channel, std::max(wanted.pressure, 0), 0);
+        const int32_t wheel = wanted.wheel < 0 ? ChannelState::centre : wanted.wheel;
+        if (now.wheel >= 0 && now.wheel != wheel) Send(MidiStatus::PitchWheel | channel, wheel & 127, wheel >> 7);
     }
 
     /// Settings that the part's events have changed return to the control area's, but for what the part itself has set
@@ -362,9 +377,9 @@ struct CStyleVoicing::State {
             const int32_t tick = style->At(id).ticks;
             if (tick >= end || TimeOf(tick) > now) break;
             StyleMessage message;
-            if (style->At(id).status < 176 || !Settles(id, message)) continue;
+            if (style->At(id).status < MidiStatus::Controller || !Settles(id, message)) continue;
             if (!IsParameter(message.status, message.data1)) {
-                wanted[size_t(message.status & 15)].Take(message.status, message.data1, message.data2);
+                wanted[size_t(ChannelOfStatus(message.status))].Take(message.status, message.data1, message.data2);
             } else if (TimeOf(tick) < now) {
                 SendSetting(message);
             }
@@ -374,12 +389,12 @@ struct CStyleVoicing::State {
 
     /// A channel event that is no note, as it sounds. False when it must not be sent.
     bool Settles(int32_t id, StyleMessage& message) const {
-        const CStyleTrack& settings = style->Track(part, style->At(id).status & 15);
+        const CStyleTrack& settings = style->Track(part, ChannelOfStatus(style->At(id).status));
         return settings.Plays(chord) && sound.Convert(*style, id, settings, message);
     }
 
     void SendSetting(const StyleMessage& message) {
-        if (IsParameter(message.status, message.data1)) parameters |= uint16_t(1 << (message.status & 15));
+        if (IsParameter(message.status, message.data1)) parameters |= uint16_t(1 << ChannelOfStatus(message.status));
         Send(message.status, message.data1, message.data2);
     }
 
@@ -483,9 +498,9 @@ void CStyleVoicing::SetVolumes(const StyleVolumes& volumes) {
     state.volumes = volumes;
     if (!state.style) return;
     for (int32_t channel = 0; channel < 16; ++channel) {
-        const int32_t volume = state.sent[size_t(channel)].controllers[7];
+        const int32_t volume = state.sent[size_t(channel)].controllers[Volume];
         if (volume >= 0 && state.Loudness(channel, volume) != state.loudness[size_t(channel)])
-            state.Send(176 | channel, 7, volume);
+            state.Send(MidiStatus::Controller | channel, Volume, volume);
     }
     for (size_t i = 0; i < state.noteCount; ++i)
         if (state.IsOff(state.notes[i].group)) state.Release(state.notes[i]);
@@ -503,22 +518,22 @@ void CStyleVoicing::SetPart(int32_t part, int64_t start, int64_t now) {
 void CStyleVoicing::Play(int32_t eventId) {
     State& state = *state_;
     const CMidiEvent& event = state.style->At(eventId);
-    if (event.status < 128 || event.status > 239) return;
-    const int32_t kind = event.status & 0xF0;
-    if (kind == 128) return state.EndPattern(event.partner);
-    if (kind == 144) return state.Begin(eventId, state.TimeOf(event.ticks));
-    if (kind == 160) return state.PressKey(event);
+    if (!IsChannelMessage(event.status)) return;
+    const int32_t kind = KindOfStatus(event.status);
+    if (kind == MidiStatus::NoteOff) return state.EndPattern(event.partner);
+    if (kind == MidiStatus::NoteOn) return state.Begin(eventId, state.TimeOf(event.ticks));
+    if (kind == MidiStatus::KeyPressure) return state.PressKey(event);
     StyleMessage message;
     if (state.Settles(eventId, message)) state.SendSetting(message);
 }
 
 void CStyleVoicing::EndTick(int32_t firstEvent) {
-    PlayKinds(firstEvent, [](int32_t kind) { return kind == 128; });
+    PlayKinds(firstEvent, [](int32_t kind) { return kind == MidiStatus::NoteOff; });
 }
 
 int32_t CStyleVoicing::PlayTick(int32_t firstEvent) {
-    PlayKinds(firstEvent, [](int32_t kind) { return kind != 128 && kind != 144; });
-    return PlayKinds(firstEvent, [](int32_t kind) { return kind == 144; });
+    PlayKinds(firstEvent, [](int32_t kind) { return kind != MidiStatus::NoteOff && kind != MidiStatus::NoteOn; });
+    return PlayKinds(firstEvent, [](int32_t kind) { return kind == MidiStatus::NoteOn; });
 }
 
 template <class IsWanted>
@@ -527,7 +542,7 @@ int32_t CStyleVoicing::PlayKinds(int32_t firstEvent, IsWanted isWanted) {
     const int32_t ticks = style.At(firstEvent).ticks;
     int32_t id = firstEvent;
     for (; id && style.At(id).ticks == ticks; id = style.Next(id))
-        if (isWanted(style.At(id).status & ~15)) Play(id);
+        if (isWanted(KindOfStatus(style.At(id).status))) Play(id);
     return id;
 }
 

@@ -31,7 +31,7 @@ private:
     void PlayDue(int64_t now, bool ends);
     int64_t TimeOf(int32_t id) const { return start_ + TicksTo(style_.At(id).ticks); }
     int64_t TicksTo(int32_t tick) const {
-        return int64_t{tick - style_.FirstTick(part_)} * 480 / style_.ticksPerQuarter;
+        return int64_t{tick - style_.FirstTick(part_)} * playerQuarter / style_.ticksPerQuarter;
     }
 
     const CStyle& style_;

@@ -10,16 +10,10 @@
 
 namespace {
 
-constexpr int32_t drumChannel = 9;
 constexpr int32_t bassDestination = 11, drumDestination = 10;  // as musicians count
 constexpr int32_t resolution = 1920;
 
 using ChannelStates = std::array<ChannelState, 16>;
-
-bool IsSetting(int32_t status) {
-    return IsChannelMessage(status) &&
-           ((status & 0xF0) == MidiStatus::Controller || (status & 0xF0) == MidiStatus::Program);
-}
 
 /// What each channel is set to at its first note.
 ChannelStates FirstSounds(const CMidiSequence& song) {
@@ -29,7 +23,7 @@ ChannelStates FirstSounds(const CMidiSequence& song) {
     for (int32_t id = song.First(); id; id = song.Next(id)) {
         const CMidiEvent& event = song.At(id);
         if (!IsChannelMessage(event.status)) continue;
-        const size_t channel = size_t(event.status & 15);
+        const size_t channel = size_t(ChannelOfStatus(event.status));
         if (IsNoteOn(event.status)) firstNotes[channel] = std::min(firstNotes[channel], event.ticks);
         if (IsSetting(event.status) && event.ticks <= firstNotes[channel])
             states[channel].Apply(event.status, event.value1, event.value2);
@@ -45,7 +39,7 @@ int32_t TempoAt(const CMidiSequence& song, int32_t tick) {
 
 // How far the wheel bends is the registered parameter 0, which takes several controllers to set.
 
-enum ParameterController { Coarse = 6, Fine = 38, OtherLsb = 98, OtherMsb, RegisteredLsb, RegisteredMsb };
+using namespace ControllerNumber;
 
 struct BendRange {
     int32_t semitones = 2, cents = 0;
@@ -59,13 +53,13 @@ BendRanges BendRangesAt(const CMidiSequence& sequence, int32_t tick) {
     for (int32_t id = sequence.First(); id && sequence.At(id).ticks <= tick; id = sequence.Next(id)) {
         const CMidiEvent& event = sequence.At(id);
         if (KindOfStatus(event.status) != MidiStatus::Controller) continue;
-        BendRange& range = ranges[size_t(event.status & 15)];
-        auto& [msb, lsb] = chosen[size_t(event.status & 15)];
+        BendRange& range = ranges[size_t(ChannelOfStatus(event.status))];
+        auto& [msb, lsb] = chosen[size_t(ChannelOfStatus(event.status))];
         if (event.value1 == RegisteredMsb) msb = event.value2 == 0;
         if (event.value1 == RegisteredLsb) lsb = event.value2 == 0;
-        if (event.value1 == OtherMsb || event.value1 == OtherLsb) msb = lsb = false;
-        if (msb && lsb && event.value1 == Coarse) range = {event.value2, 0};
-        if (msb && lsb && event.value1 == Fine) range.cents = event.value2;
+        if (event.value1 == UnregisteredMsb || event.value1 == UnregisteredLsb) msb = lsb = false;
+        if (msb && lsb && event.value1 == DataMsb) range = {event.value2, 0};
+        if (msb && lsb && event.value1 == DataLsb) range.cents = event.value2;
     }
     return ranges;
 }
@@ -73,7 +67,7 @@ BendRanges BendRangesAt(const CMidiSequence& sequence, int32_t tick) {
 void AddBendRange(CStyle& style, int32_t tick, size_t channel, BendRange range) {
     constexpr int32_t noParameter = 127;
     const std::pair<int32_t, int32_t> messages[] = {{RegisteredMsb, 0},           {RegisteredLsb, 0},
-                                                    {Coarse, range.semitones},    {Fine, range.cents},
+                                                    {DataMsb, range.semitones},   {DataLsb, range.cents},
                                                     {RegisteredMsb, noParameter}, {RegisteredLsb, noParameter}};
     for (const auto& [controller, value] : messages)
         style.Add({.ticks = tick,
@@ -89,8 +83,8 @@ std::vector<std::array<int32_t, 16>> CountNotes(const CMidiSequence& song) {
         const CMidiEvent& event = song.At(id);
         if (!IsNoteOn(event.status)) continue;
         const int32_t last = std::max(event.ticks, song.At(event.partner).ticks - 1);
-        ++bars[size_t(song.BarAt(event.ticks)) - 1][size_t(event.status & 15)];
-        --bars[size_t(song.BarAt(last))][size_t(event.status & 15)];
+        ++bars[size_t(song.BarAt(event.ticks)) - 1][size_t(ChannelOfStatus(event.status))];
+        --bars[size_t(song.BarAt(last))][size_t(ChannelOfStatus(event.status))];
     }
     for (size_t bar = 1; bar < bars.size(); ++bar)
         for (size_t channel = 0; channel < 16; ++channel) bars[bar][channel] += bars[bar - 1][channel];
@@ -111,8 +105,8 @@ BarNotes Weigh(const CMidiSequence& song, int32_t bar, const WizardChannels& cha
     BarNotes notes;
     for (int32_t id = song.First(); id && song.At(id).ticks < range.to; id = song.Next(id)) {
         const CMidiEvent& event = song.At(id);
-        const int32_t channel = event.status & 15;
-        if (!IsNoteOn(event.status) || channel == drumChannel || !channels[size_t(channel)]) continue;
+        const int32_t channel = ChannelOfStatus(event.status);
+        if (!IsNoteOn(event.status) || channel == MidiChannel::Drums || !channels[size_t(channel)]) continue;
         const int64_t ticks =
             std::min<int64_t>(song.At(event.partner).ticks, range.to) - std::max<int64_t>(event.ticks, range.from);
         if (ticks <= 0) continue;
@@ -130,7 +124,9 @@ CChord ChordOf(const BarNotes& notes) {
     const int32_t bass = *lowest ? int32_t(lowest - notes.bass.begin()) : -1;
     CChord best;
     int64_t most = INT64_MIN;
-    for (const int32_t type : {0, 8, 19, 10, 2, 1, 9, 11, 17, 18, 7, 32})
+    using namespace ChordType;
+    for (const int32_t type :
+         {Major, Minor, Seven, Minor7, Major7, Six, Minor6, Minor7Flat5, Diminished, Diminished7, Augmented, Sus4})
         for (int32_t root = 0; root < 12; ++root) {
             int64_t rating = -20 * sum + (root == bass ? 5 * sum : 0);
             const CChord chord{root, type};
@@ -201,7 +197,8 @@ private:
             style_.SetTrack(0, track, before);
             return;
         }
-        CStyleTrack settings = CStyleTrack::ForDestination(track == drumChannel ? drumChannel : destination);
+        CStyleTrack settings =
+            CStyleTrack::ForDestination(track == MidiChannel::Drums ? MidiChannel::Drums : destination);
         settings.destination = destination;
         settings.sourceRoot = chords_[0].root;
         settings.sourceType = chords_[0].type;
@@ -217,7 +214,7 @@ private:
             for (int32_t id = from.First(); id && from.At(id).ticks < end; id = from.Next(id)) {
                 const CMidiEvent& event = from.At(id);
                 if (IsSetting(event.status))
-                    states[size_t(event.status & 15)].Apply(event.status, event.value1, event.value2);
+                    states[size_t(ChannelOfStatus(event.status))].Apply(event.status, event.value1, event.value2);
             }
         };
         collect(song_, song_.BarStart(wanted_.firstBar), now);
@@ -256,8 +253,8 @@ private:
                         [&](CMidiEvent& event) {
                             if (event.status == MetaType::Tempo) return changesTempo;
                             const bool isCopied =
-                                IsChannelMessage(event.status) && (event.status & 0xF0) != MidiStatus::KeyPressure;
-                            return isCopied && wanted_.channels[size_t(event.status & 15)];
+                                IsChannelMessage(event.status) && KindOfStatus(event.status) != MidiStatus::KeyPressure;
+                            return isCopied && wanted_.channels[size_t(ChannelOfStatus(event.status))];
                         });
     }
 
@@ -266,7 +263,7 @@ private:
     void ForNotes(const BarRange& bars, Body body) {
         const TickRange range = TicksOf(style_, bars);
         for (int32_t id = style_.FirstAt(range.from); id && style_.At(id).ticks < range.to; id = style_.Next(id))
-            if (IsNoteOn(style_.At(id).status)) body(id, style_.At(id).status & 15);
+            if (IsNoteOn(style_.At(id).status)) body(id, ChannelOfStatus(style_.At(id).status));
     }
 
     /// So that the whole pattern stands on one chord.
@@ -298,7 +295,7 @@ private:
         constexpr std::array<std::pair<int32_t, int32_t>, 9> others{
             {{35, 36}, {36, 35}, {38, 40}, {40, 38}, {49, 57}, {57, 49}, {51, 59}, {59, 51}, {42, 44}}};
         ForNotes(bars, [&](int32_t id, int32_t track) {
-            if (track != drumChannel || random_() % 8) return;
+            if (track != MidiChannel::Drums || random_() % 8) return;
             CMidiEvent note = style_.At(id);
             const auto other = std::find_if(others.begin(), others.end(),
                                             [&](const auto& drums) { return drums.first == note.value1; });
@@ -324,7 +321,7 @@ private:
         const int32_t beat = int32_t(style_.BeatTicks(end - 1));
         const int32_t start = end - std::min(2 * beat, style_.BarTicks(end - 1));
         TakeOut(style_, {start, end}, false, [](const CMidiEvent& event) {
-            return IsNote(event.status) && (event.status & 15) == drumChannel && event.value1 != 35 &&
+            return IsNote(event.status) && ChannelOfStatus(event.status) == MidiChannel::Drums && event.value1 != 35 &&
                    event.value1 != 36;
         });
         constexpr std::array<int32_t, 4> toms{48, 47, 45, 41};
@@ -333,13 +330,15 @@ private:
             const int32_t inLastBeat = tick - (end - beat);
             const int32_t drum = inLastBeat < 0 ? 38 : toms[size_t(inLastBeat) * toms.size() / size_t(beat)];
             const int32_t velocity = 70 + 45 * (tick - start) / std::max(end - start - sixteenth, 1);
-            style_.AddNote(
-                {.ticks = tick, .value1 = drum, .value2 = velocity, .status = MidiStatus::NoteOn + drumChannel},
-                std::min(tick + sixteenth, end) - 1);
+            style_.AddNote({.ticks = tick,
+                            .value1 = drum,
+                            .value2 = velocity,
+                            .status = OnChannel(MidiStatus::NoteOn, MidiChannel::Drums)},
+                           std::min(tick + sixteenth, end) - 1);
         }
-        if (style_.Part(part_).tracks[drumChannel].destination >= 0) return;
-        style_.SetTrack(part_, drumChannel, CStyleTrack::ForDestination(drumChannel));
-        style_.SetTrack(0, drumChannel, {.destination = drumChannel});
+        if (style_.Part(part_).tracks[MidiChannel::Drums].destination >= 0) return;
+        style_.SetTrack(part_, MidiChannel::Drums, CStyleTrack::ForDestination(MidiChannel::Drums));
+        style_.SetTrack(0, MidiChannel::Drums, {.destination = MidiChannel::Drums});
     }
 
     const CMidiSequence& song_;
@@ -357,17 +356,17 @@ WizardAdvice AdviseOn(const CMidiSequence& song) {
     const auto bars = CountNotes(song);
     std::array<int32_t, 16> notes{};
     for (int32_t id = song.First(); id; id = song.Next(id))
-        if (IsNoteOn(song.At(id).status)) ++notes[size_t(song.At(id).status & 15)];
+        if (IsNoteOn(song.At(id).status)) ++notes[size_t(ChannelOfStatus(song.At(id).status))];
 
     WizardAdvice advice;
-    advice.channels[drumChannel] = drumDestination;
+    advice.channels[MidiChannel::Drums] = drumDestination;
     size_t bass = 16;
     std::vector<size_t> others;
     for (size_t channel = 0; channel < 16; ++channel) {
         const int32_t program = sounds[channel].program;
-        if (channel == drumChannel || !notes[channel]) continue;
+        if (channel == MidiChannel::Drums || !notes[channel]) continue;
         others.push_back(channel);
-        if (program >= 32 && program < 40) bass = channel;
+        if (IsBassProgram(program)) bass = channel;
     }
     std::erase(others, bass);
     if (bass < 16) advice.channels[bass] = bassDestination;
@@ -382,8 +381,8 @@ WizardAdvice AdviseOn(const CMidiSequence& song) {
         for (size_t channel = 0; channel < 16; ++channel) {
             const int32_t count = advice.channels[channel] ? bars[bar][channel] : 0;
             if (channel != bass) rating += count;
-            if (count && (channel == bass || channel == drumChannel)) rating += 10;
-            hasChord |= channel != bass && channel != drumChannel && count >= 3;
+            if (count && (channel == bass || channel == MidiChannel::Drums)) rating += 10;
+            hasChord |= channel != bass && channel != MidiChannel::Drums && count >= 3;
         }
         if (hasChord) rating += 10;
         if (rating <= most) continue;

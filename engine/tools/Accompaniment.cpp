@@ -12,10 +12,7 @@
 
 namespace {
 
-constexpr int32_t noteOff = MidiStatus::NoteOff, noteOn = MidiStatus::NoteOn, controller = MidiStatus::Controller,
-                  program = MidiStatus::Program;
 constexpr int32_t firstPad = 4, firstChannel = 8;  // of the accompaniment
-constexpr int32_t quarter = 480;                   // ticks of the voicing
 constexpr int32_t mostBars = 9999;                 // so that no event that strayed makes the band play for days
 
 constexpr std::string_view songPlayerMode = "crv";  // the directive ahead of a song of the song player
@@ -40,7 +37,7 @@ public:
           tempo_(song.tempo),
           voicing_(CStyleVoicing::User::AccompanimentBuilder, StyleSound(preferences),
                    [this](int32_t status, int32_t data1, int32_t data2, bool) {
-                       if ((status & 15) >= firstChannel) writer_.Write(tick_, status, data1, data2);
+                       if (ChannelOfStatus(status) >= firstChannel) writer_.Write(tick_, status, data1, data2);
                    }) {}
 
     void Play() {
@@ -64,7 +61,7 @@ private:
             const int32_t status = song_.At(id).status;
             const bool leads = status == PseudoEventStatus::Chord || status == PseudoEventStatus::Style ||
                                status == PseudoEventStatus::Variation || status == PseudoEventStatus::Directive;
-            const bool plays = IsChannelMessage(status) && (status & 15) < firstChannel;
+            const bool plays = IsChannelMessage(status) && ChannelOfStatus(status) < firstChannel;
             if (leads || plays) last = song_.At(id).ticks - IsNoteOff(status);
         }
         return song_.BarStart(std::min(song_.BarAt(last), mostBars) + 1);
@@ -78,11 +75,11 @@ private:
         if (part_) next = std::min(next, partEnd_);
         if (event_) next = std::min(next, PlaceOf(style_->At(event_).ticks));
         const int64_t noteEnd =
-            (std::min<int64_t>(noteEnd_, INT32_MAX) * song_.ticksPerQuarter + quarter - 1) / quarter;
+            (std::min<int64_t>(noteEnd_, INT32_MAX) * song_.ticksPerQuarter + playerQuarter - 1) / playerQuarter;
         return int32_t(std::max<int64_t>(std::min<int64_t>(next, noteEnd), tick_));
     }
 
-    int64_t Time(int32_t tick) const { return int64_t{tick} * quarter / song_.ticksPerQuarter; }
+    int64_t Time(int32_t tick) const { return int64_t{tick} * playerQuarter / song_.ticksPerQuarter; }
     int32_t PlaceOf(int32_t styleTick) const {
         const int64_t passed = styleTick - style_->FirstTick(part_);
         const int64_t place = partStart_ + passed * song_.ticksPerQuarter / style_->ticksPerQuarter;
@@ -217,15 +214,15 @@ private:
     void Switch(ChordPad& pad, int32_t loudness) {
         pad.on = loudness > 0;
         if (!pad.on) return Sound(pad, {});
-        writer_.Write(tick_, program | pad.channel, pad.program, 0);
-        writer_.Write(tick_, controller | pad.channel, 7, 10 * loudness);
+        writer_.Write(tick_, MidiStatus::Program | pad.channel, pad.program, 0);
+        writer_.Write(tick_, MidiStatus::Controller | pad.channel, ControllerNumber::Volume, 10 * loudness);
     }
 
     void Sound(ChordPad& pad, const CChord& chord) {
         const uint32_t old = std::exchange(pad.keys, chord.Pitches());
         for (int32_t key = 0; key < 12; ++key) {
-            if (old >> key & 1) writer_.Write(tick_, noteOff | pad.channel, 60 + key, 0);
-            if (pad.keys >> key & 1) writer_.Write(tick_, noteOn | pad.channel, 60 + key, 100);
+            if (old >> key & 1) writer_.Write(tick_, MidiStatus::NoteOff | pad.channel, 60 + key, 0);
+            if (pad.keys >> key & 1) writer_.Write(tick_, MidiStatus::NoteOn | pad.channel, 60 + key, 100);
         }
     }
 
@@ -287,7 +284,7 @@ void RemoveAccompaniment(CMidiSequence& song) {
             const int32_t part = FindPart(*style, song.Details(id).text);
             if (part && SetsTempo(*style, part)) tempoTick = event.ticks;
         }
-        const int32_t channel = event.status & 15;
+        const int32_t channel = ChannelOfStatus(event.status);
         const bool isPad = channel >= firstPad && channel < firstChannel - 1 && MessageWriter::IsMarked(event);
         const bool sounds = IsChannelMessage(event.status) && (channel >= firstChannel || isPad);
         const bool isTempo = event.status == MetaType::Tempo && event.ticks > 0 &&

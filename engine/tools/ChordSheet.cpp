@@ -40,8 +40,10 @@ CChord ChordOf(std::string_view word, const Mode& mode, int32_t key) {
                           [](char large, char any) { return (large | 32) == (any | 32); });
     };
     const size_t step = size_t(std::find_if(numerals.begin(), numerals.end(), isStep) - numerals.begin());
-    const int32_t type = addition == "Maj7" ? 2 : addition == "7" ? (isMinor ? 10 : 19) : isMinor ? 8 : 0;
-    return {(key + mode.scale[step]) % 12, type};
+    const int32_t root = (key + mode.scale[step]) % 12;
+    if (addition == "Maj7") return {root, ChordType::Major7};
+    if (addition == "7") return {root, isMinor ? ChordType::Minor7 : ChordType::Seven};
+    return {root, isMinor ? ChordType::Minor : ChordType::Major};
 }
 
 /// The chord of a bar, from 0, of a phrase.

@@ -42,7 +42,8 @@ void RemoveFrom(CMidiSequence& song, int32_t from, int32_t to, IsChosen isChosen
         const CMidiEvent& event = song.At(id);
         next = event.next;
         const bool isEnd = IsNoteOff(event.status) && event.partner;
-        if (!IsChannelMessage(event.status) || (event.status & 15) >= voiceChannels || isEnd || !isChosen(event))
+        if (!IsChannelMessage(event.status) || ChannelOfStatus(event.status) >= voiceChannels || isEnd ||
+            !isChosen(event))
             continue;
         if (next && next == event.partner) next = song.Next(next);
         song.Remove(id);
@@ -80,10 +81,9 @@ void RemoveHarmony(CMidiSequence& song, const MultiVoices& voices) {
     for (const Stretch& stretch : FindStretches(song, voices)) {
         int32_t melodyTick = -1;
         RemoveFrom(song, stretch.from, stretch.to, [&](const CMidiEvent& event) {
-            const int32_t kind = event.status & 0xF0;
-            if (!IsNoteOn(event.status)) return kind == MidiStatus::Controller || kind == MidiStatus::Program;
+            if (!IsNoteOn(event.status)) return IsSetting(event.status);
             if (event.ticks == melodyTick) return true;
-            if ((event.status & 15) == 0) melodyTick = event.ticks;
+            if (ChannelOfStatus(event.status) == 0) melodyTick = event.ticks;
             return false;
         });
     }

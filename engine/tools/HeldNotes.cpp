@@ -4,7 +4,7 @@ void HeldNotes::Strike(const Note& note) {
     EndIf([&](const Note& held) { return held.channel == note.channel && held.key == note.key; });
     if (count_ == notes_.size()) return;
     notes_[count_++] = note;
-    output_.Send(noteOn | note.channel, note.key, note.velocity);
+    output_.Send(MidiStatus::NoteOn | note.channel, note.key, note.velocity);
 }
 
 int64_t HeldNotes::NextEnd() const {
@@ -14,7 +14,8 @@ int64_t HeldNotes::NextEnd() const {
 }
 
 void HeldNotes::AddToTake() {
-    for (size_t i = 0; i < count_; ++i) output_.Add(noteOn | notes_[i].channel, notes_[i].key, notes_[i].velocity);
+    for (size_t i = 0; i < count_; ++i)
+        output_.Add(MidiStatus::NoteOn | notes_[i].channel, notes_[i].key, notes_[i].velocity);
 }
 
 void HeldNotes::SetChord(const CChord& chord) {

@@ -7,6 +7,7 @@
 
 #include "style/StyleTrack.h"
 #include "tools/LoopOutput.h"
+#include "zephnumbers.h"
 
 /// The notes that a player has struck and must end. A key is struck once at a time: a new note ends the one before.
 /// Allocates nothing.
@@ -41,7 +42,7 @@ public:
     void EndIf(IsChosen isChosen) {
         const auto last = notes_.begin() + ptrdiff_t(count_);
         for (auto note = notes_.begin(); note != last; ++note)
-            if (isChosen(*note)) output_.Send(noteOff | note->channel, note->key, 0);
+            if (isChosen(*note)) output_.Send(MidiStatus::NoteOff | note->channel, note->key, 0);
         count_ = size_t(std::remove_if(notes_.begin(), last, isChosen) - notes_.begin());
     }
 
@@ -51,8 +52,6 @@ public:
     }
 
 private:
-    static constexpr int32_t noteOff = 128, noteOn = 144;
-
     LoopOutput& output_;
     std::array<Note, 256> notes_;
     size_t count_ = 0;

@@ -10,8 +10,6 @@
 
 /// What one channel of the loop library plays from a marker to the next one. Never changes once it is made.
 struct MidiLoop {
-    static constexpr int32_t drumChannel = MidiChannel::Drums, bassChannel = MidiChannel::Bass;
-
     /// Times are 480ths of a quarter note from the loop's start. Kinds are statuses without channel.
     struct Event {
         int32_t tick, length;
@@ -27,7 +25,7 @@ struct MidiLoop {
     std::vector<Event> setUp;  // chooses the instrument
     std::vector<Event> events;
 
-    bool IsDrums() const { return channel == drumChannel; }
+    bool IsDrums() const { return channel == MidiChannel::Drums; }
 
     /// Whether another loop is this one in a library that was edited; program and banks may be other ones.
     bool IsLike(const MidiLoop& other) const { return name == other.name && channel == other.channel; }

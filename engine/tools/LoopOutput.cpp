@@ -79,7 +79,7 @@ void WriteTake(const std::deque<Entry>& take, CMidiSequence& song) {
     for (const auto& [tick, status, value1, value2] : take) {
         const CMidiEvent event{.ticks = tick, .value1 = value1, .value2 = value2, .status = int16_t(status)};
         if (IsNote(status)) {
-            int32_t& note = sounding[size_t(status & 15)][size_t(value1)];
+            int32_t& note = sounding[size_t(ChannelOfStatus(status))][size_t(value1)];
             endNote(note, tick);
             if (IsNoteOn(status) && value2 > 0) note = song.Add(event);
         } else if (status == MetaType::Tempo && tick == 0) {

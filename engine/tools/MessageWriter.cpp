@@ -10,9 +10,9 @@ namespace {
 
 /// The order of events at one tick.
 int32_t Rank(const CMidiEvent& event) {
-    const int32_t kind = event.status & 0xF0;
+    const int32_t kind = KindOfStatus(event.status);
     if (event.status == MetaType::Tempo) return 3;
-    if (kind == MidiStatus::Controller) return event.value1 == 0 || event.value1 == 32 ? 0 : 2;
+    if (kind == MidiStatus::Controller) return IsBankSelect(event.value1) ? 0 : 2;
     return kind == MidiStatus::Program ? 1 : kind == MidiStatus::NoteOn ? 4 : 2;
 }
 
@@ -28,7 +28,7 @@ bool ReplaceTempo(CMidiSequence& song, const CMidiEvent& tempo) {
 
 void MessageWriter::Write(int32_t tick, int32_t status, int32_t data1, int32_t data2) {
     const bool isNote = status < MidiStatus::KeyPressure;
-    size_t* const sounding = isNote ? &sounding_[size_t(status & 15)][size_t(data1 & 127)] : nullptr;
+    size_t* const sounding = isNote ? &sounding_[size_t(ChannelOfStatus(status))][size_t(data1 & 127)] : nullptr;
     if (isNote && *sounding) events_[std::exchange(*sounding, 0) - 1].end = tick;
     if (status < MidiStatus::NoteOn) return;
     events_.push_back(

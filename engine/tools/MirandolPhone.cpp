@@ -8,8 +8,6 @@
 
 namespace {
 
-constexpr int32_t drumChannel = MidiLoop::drumChannel;
-
 constexpr std::array<CPercussion, 16> defaultPercussions{{
     {0, 36, 8, 0, 0, 100},
     {1, 36, 0, 8, 0, 100},
@@ -92,8 +90,8 @@ void CMirandolPhone::SetUp(int32_t channel) {
         for (const MidiLoop::Event& event : chosen.now.loop->setUp) send(event.kind, event.data1, event.data2);
     } else if (chosen.now.instrument >= 0) {
         const CInstrument& instrument = instruments_[size_t(chosen.now.instrument)];
-        send(MidiStatus::Controller, 0, instrument.bankMsb);
-        send(MidiStatus::Controller, 32, instrument.bankLsb);
+        send(MidiStatus::Controller, ControllerNumber::BankMsb, instrument.bankMsb);
+        send(MidiStatus::Controller, ControllerNumber::BankLsb, instrument.bankLsb);
         send(MidiStatus::Program, instrument.program, 0);
         send(MidiStatus::Controller, ControllerNumber::Volume, instrument.volume);
     }
@@ -110,9 +108,10 @@ void CMirandolPhone::EndNotes(int32_t channel) {
     notes_.EndIf([=](const HeldNotes::Note& note) { return note.channel == channel; });
     if (!channels_[size_t(channel)].now.loop) return;
     const ChannelState state = output_.State(channel);
-    if (state.values[64] > 0) output_.Send(MidiStatus::Controller | channel, 64, 0);
+    if (state.values[ControllerNumber::Pedal] > 0)
+        output_.Send(MidiStatus::Controller | channel, ControllerNumber::Pedal, 0);
     if (const int32_t wheel = state.values[ChannelState::wheel]; wheel >= 0 && wheel != ChannelState::centre)
-        output_.Send(MidiStatus::PitchWheel | channel, 0, 64);
+        output_.Send(MidiStatus::PitchWheel | channel, 0, wheelAtRest);
 }
 
 // Loops
@@ -230,7 +229,7 @@ void CMirandolPhone::ChoosePercussion(int32_t slot, int32_t id) {
 }
 
 void CMirandolPhone::TakeNext(Slot& slot) {
-    EndNotes(drumChannel);
+    EndNotes(MidiChannel::Drums);
     slot.now = slot.next;
     slot.waits = false;
 }
@@ -358,6 +357,6 @@ void CMirandolPhone::Use(GeneratorSettings settings) {
     }
     for (Slot& slot : slots_) {
         loses(slot.next, percussions, percussions_);
-        if (loses(slot.now, percussions, percussions_)) EndNotes(drumChannel);
+        if (loses(slot.now, percussions, percussions_)) EndNotes(MidiChannel::Drums);
     }
 }

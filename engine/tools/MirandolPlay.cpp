@@ -14,17 +14,17 @@ namespace {
 constexpr int64_t betweenPasses = 1'000'000, sleptThrough = 1'000'000'000;  // nanoseconds
 constexpr double ticksPerBeat = BeatCount::beatTicks, nanosecondsPerMinute = 60e9;
 constexpr double rounding = 0.001;  // ticks that a sum of many passes may lack
-constexpr int32_t drumChannel = MidiLoop::drumChannel;
 constexpr CChord cMajor{0, 0, -1};
 
 /// Loops are recorded over C major; the bass takes a chord's own bass note.
 const CStyleTrack* Following(const MidiLoop& loop) {
     static const auto track = [](int32_t ntt) {
-        return CStyleTrack{.sourceType = 0, .ntr = CStyleTrack::RootTransposed, .ntt = ntt, .highKey = 6};
+        return CStyleTrack{
+            .sourceType = ChordType::Major, .ntr = CStyleTrack::RootTransposed, .ntt = ntt, .highKey = 6};
     };
     static const CStyleTrack melody = track(CStyleTrack::Melody), bass = track(CStyleTrack::Bass);
     if (loop.IsDrums()) return nullptr;
-    return loop.channel == MidiLoop::bassChannel ? &bass : &melody;
+    return loop.channel == MidiChannel::Bass ? &bass : &melody;
 }
 
 /// The place of one of the items that fit, each as likely; -1 when none does.
@@ -140,7 +140,8 @@ void CMirandolPhone::Finish() {
 // Time
 
 BeatCount::Meter CMirandolPhone::Meter() const {
-    return {std::clamp(arrangement_.beatsPerBar, 1, 99), std::clamp(arrangement_.ticksPerBeat, 1, 480)};
+    return {std::clamp(arrangement_.beatsPerBar, 1, 99),
+            std::clamp(arrangement_.ticksPerBeat, 1, BeatCount::beatTicks)};
 }
 
 int32_t CMirandolPhone::Tempo() const { return std::clamp(arrangement_.tempo, 0, 1000); }
@@ -271,7 +272,7 @@ void CMirandolPhone::PlayGenerators() {
     const uint32_t unfit = std::exchange(unfit_, 0);
     for (int32_t i = 0; i < 16; ++i) {
         Channel& channel = channels_[size_t(i)];
-        if (channel.now.instrument < 0 || i == drumChannel) continue;
+        if (channel.now.instrument < 0 || i == MidiChannel::Drums) continue;
         const CInstrument& instrument = instruments_[size_t(channel.now.instrument)];
         if (!Happens(instrument) && !(unfit >> i & 1)) continue;
         notes_.EndIf([=](const HeldNotes::Note& note) { return note.channel == i; });
@@ -289,8 +290,8 @@ void CMirandolPhone::PlayDrums() {
     for (const Slot& slot : slots_) {
         if (slot.now < 0) continue;
         const CPercussion& drum = percussions_[size_t(slot.now)];
-        if (Happens(drum) && drum.velocity > 0 && !channels_[drumChannel].mute)
-            notes_.Strike({.channel = drumChannel,
+        if (Happens(drum) && drum.velocity > 0 && !channels_[MidiChannel::Drums].mute)
+            notes_.Strike({.channel = MidiChannel::Drums,
                            .key = std::clamp(drum.drumNote, 0, 127),
                            .velocity = drum.velocity,
                            .end = beats_.Next(Meter()),

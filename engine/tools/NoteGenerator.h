@@ -73,7 +73,6 @@ struct GeneratedKeys {
 class NoteGenerator {
 public:
     GeneratedKeys Next(const CInstrument& instrument, const CChord& chord, zeph::Random& random);
-    void Reset() { *this = {}; }
 
 private:
     int32_t previous_ = -1;

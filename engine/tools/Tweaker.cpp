@@ -10,13 +10,9 @@
 
 namespace {
 
-bool IsController(const CMidiEvent& event) {
-    return event.status >= MidiStatus::Controller && event.status < MidiStatus::Program;
-}
-bool IsPatch(const CMidiEvent& event) {
-    return event.status >= MidiStatus::Program && event.status < MidiStatus::ChannelPressure;
-}
-bool IsBank(const CMidiEvent& event) { return IsController(event) && (event.value1 == 0 || event.value1 == 32); }
+bool IsController(const CMidiEvent& event) { return KindOfStatus(event.status) == MidiStatus::Controller; }
+bool IsPatch(const CMidiEvent& event) { return KindOfStatus(event.status) == MidiStatus::Program; }
+bool IsBank(const CMidiEvent& event) { return IsController(event) && IsBankSelect(event.value1); }
 bool IsValue(int32_t value) { return value >= 0 && value < 128; }
 
 /// What plays on a channel from a patch event to the next one.
@@ -34,9 +30,9 @@ public:
         for (int32_t id = sequence.First(); id; id = sequence.Next(id)) {
             const CMidiEvent& event = sequence.At(id);
             if (!IsChannelMessage(event.status)) continue;
-            const size_t channel = size_t(event.status & 15);
+            const size_t channel = size_t(ChannelOfStatus(event.status));
             if (IsBank(event)) {
-                (event.value1 == 0 ? next[channel].msb : next[channel].lsb) = event.value2;
+                (event.value1 == ControllerNumber::BankMsb ? next[channel].msb : next[channel].lsb) = event.value2;
                 banks[channel].push_back(id);
             } else if (IsPatch(event)) {
                 next[channel].patch = event.value1;
@@ -87,7 +83,7 @@ bool BringIntoRange(const CTweakerChannelRule& rule, int32_t& key) {
 
 /// Changes an event that the rule selects. False when it goes.
 bool Apply(const CTweakerChannelRule& rule, CMidiEvent& event) {
-    const int32_t kind = event.status & 0xF0;
+    const int32_t kind = KindOfStatus(event.status);
     const auto increased = [&](int32_t percent, int32_t least) {
         return int32_t(std::clamp<int64_t>(Increased(event.value2, percent), least, 127));
     };
@@ -101,8 +97,8 @@ bool Apply(const CTweakerChannelRule& rule, CMidiEvent& event) {
         const ControllerTable::Entry& entry = rule.controllers.entries[size_t(event.value1 & 127)];
         if (entry.remove) return false;
         event.value2 = increased(entry.value, 0);
-        if (event.value1 == 0 && IsValue(rule.newBankMsb)) event.value2 = rule.newBankMsb;
-        if (event.value1 == 32 && IsValue(rule.newBankLsb)) event.value2 = rule.newBankLsb;
+        if (event.value1 == ControllerNumber::BankMsb && IsValue(rule.newBankMsb)) event.value2 = rule.newBankMsb;
+        if (event.value1 == ControllerNumber::BankLsb && IsValue(rule.newBankLsb)) event.value2 = rule.newBankLsb;
     } else if (kind == MidiStatus::Program && IsValue(rule.newPatch)) {
         event.value1 = rule.newPatch;
     }
@@ -144,7 +140,7 @@ void CTweaker::Convert(CMidiSequence& sequence) const {
     };
     for (int32_t id = sequence.First(), next; id; id = next) {
         CMidiEvent event = sequence.At(id);
-        const int32_t channel = event.status & 15;
+        const int32_t channel = ChannelOfStatus(event.status);
         next = event.next;
         if (IsNoteOff(event.status) && event.partner) continue;  // it follows its note
         bool stays = event.status != PseudoEventStatus::SystemExclusive || !isFiltered(sequence.Details(id).text);

@@ -8,33 +8,34 @@
 namespace {
 
 bool IsOfKind(int32_t status, int32_t kind) {
-    const int32_t message = IsChannelMessage(status) ? status & 0xF0 : 0;
+    const int32_t message = KindOfStatus(status);
     switch (kind) {
-        case 1:
+        case EventListKind::Notes:
             return message == MidiStatus::NoteOn;
-        case 2:
+        case EventListKind::Controllers:
             return message == MidiStatus::Controller;
-        case 3:
+        case EventListKind::Programs:
             return message == MidiStatus::Program;
-        case 4:
+        case EventListKind::WheelAndPressure:
             return message == MidiStatus::KeyPressure || message == MidiStatus::ChannelPressure ||
                    message == MidiStatus::PitchWheel;
-        case 5:
+        case EventListKind::TempoAndSignatures:
             return status == MetaType::Tempo || status == MetaType::TimeSignature;
-        case 6:
+        case EventListKind::SystemExclusive:
             return status == PseudoEventStatus::SystemExclusive;
-        case 7:
-            return status == MetaType::Text || status == 2 || status == MetaType::Lyric || status == MetaType::Marker;
-        case 8:
-        case 102:
+        case EventListKind::Texts:
+            return status == MetaType::Text || status == MetaType::Copyright || status == MetaType::Lyric ||
+                   status == MetaType::Marker;
+        case EventListKind::Chords:
+        case EventListKind::KaraokeChords:
             return status == PseudoEventStatus::Chord;
-        case 9:
+        case EventListKind::Styles:
             return status == PseudoEventStatus::Style || status == PseudoEventStatus::Variation;
-        case 10:
+        case EventListKind::MultiVoices:
             return status == PseudoEventStatus::MultiVoice;
-        case 101:
+        case EventListKind::KaraokeLyrics:
             return status == MetaType::Text || status == MetaType::Lyric;
-        case 103:
+        case EventListKind::KaraokeLyricsAndChords:
             return status == MetaType::Text || status == MetaType::Lyric || status == PseudoEventStatus::Chord;
         default:
             return true;
@@ -46,7 +47,7 @@ bool IsOfKind(int32_t status, int32_t kind) {
 bool ListFilter::Takes(int32_t status) const {
     if (IsNoteOff(status) || !IsOfKind(status, kind)) return false;
     if (channel == 0) return true;
-    if (IsChannelMessage(status)) return (status & 15) == channel - 1;
+    if (IsChannelMessage(status)) return ChannelOfStatus(status) == channel - 1;
     return isLibrary || status == MetaType::Tempo || status == PseudoEventStatus::SystemExclusive ||
            status == PseudoEventStatus::Text || status == PseudoEventStatus::NoteGenerator;
 }
@@ -77,12 +78,13 @@ void CEventList::Create(const CMidiSequence& sequence, const ListFilter& filter,
     rows_.clear();
     for (int32_t i = number_ - 1; i >= 0 && i < count_ && std::ssize(rows_) < lastRow_; ++i) {
         const int32_t id = events[size_t(i)], status = sequence.At(id).status;
-        rows_.push_back({id,
-                         status,
-                         sequence.At(id).ticks,
-                         {sequence.EventTimeText(id), IsChannelMessage(status) ? std::to_string((status & 15) + 1) : "",
-                          std::string(EventKindName(status)), sequence.Value1Text(id), sequence.Value2Text(id),
-                          sequence.LengthText(id)}});
+        rows_.push_back(
+            {id,
+             status,
+             sequence.At(id).ticks,
+             {sequence.EventTimeText(id), IsChannelMessage(status) ? std::to_string(ChannelOfStatus(status) + 1) : "",
+              std::string(EventKindName(status)), sequence.Value1Text(id), sequence.Value2Text(id),
+              sequence.LengthText(id)}});
     }
 
     const int64_t wide = width;

@@ -11,7 +11,7 @@ class CMidiSequence;
 
 /// Which events a list shows.
 struct ListFilter {
-    int32_t kind = 0;        // 0 all, 1 notes, 2 controllers …, as EventListCreate takes it
+    int32_t kind = 0;        // an EventListKind
     int32_t channel = 0;     // 1 to 16; 0 all
     bool isLibrary = false;  // of loops: what belongs to no channel shows with each
     int32_t firstTick = 0, endTick = INT32_MAX;

@@ -37,7 +37,7 @@ void CPianoRoll::Prepare(const CMidiSequence& sequence, const RollView& view) {
         if (event.ticks > last) break;
         const int32_t end = std::max(event.ticks, sequence.At(event.partner).ticks);
         if (end < first) continue;  // tested first: of all tests on a long song this is the one that can be foreseen
-        if (!IsNoteOn(event.status) || (view_.channel >= 0 && (event.status & 15) != view_.channel)) continue;
+        if (!IsNoteOn(event.status) || (view_.channel >= 0 && ChannelOfStatus(event.status) != view_.channel)) continue;
         const int32_t x = place(event.ticks);
         const int64_t y = view_.height + (int64_t{view_.lowestNote} - event.value1 - 1) * view_.rowHeight;
         notes_.push_back({id, event.ticks, end, {x, int32_t(y), place(end) - x, view_.rowHeight - 1}});
@@ -50,14 +50,14 @@ int32_t CPianoRoll::NoteAt(int32_t x, int32_t y) const {
     return int32_t(notes_.rend() - top) - 1;
 }
 
-CPianoRoll::Zone CPianoRoll::ZoneAt(int32_t note, int32_t x) const {
-    if (note < 0) return Nowhere;
+RollZone::Code CPianoRoll::ZoneAt(int32_t note, int32_t x) const {
+    if (note < 0) return RollZone::Nowhere;
     constexpr int32_t grip = 10;
     const Box& box = notes_[size_t(note)].box;
-    if (box.width < grip) return Tail;
-    if (x <= box.x + grip && x <= box.x + box.width / 3) return Head;
+    if (box.width < grip) return RollZone::Tail;
+    if (x <= box.x + grip && x <= box.x + box.width / 3) return RollZone::Head;
     const int64_t twoThirds = int64_t{box.width} * 2 / 3;
-    return x >= box.x + box.width - grip && x >= box.x + twoThirds ? Tail : Body;
+    return x >= box.x + box.width - grip && x >= box.x + twoThirds ? RollZone::Tail : RollZone::Body;
 }
 
 // The mouse
@@ -92,26 +92,26 @@ void CPianoRoll::Drag(CMidiSequence& sequence, int32_t x, int32_t y) {
     if (!held_ || !sequence.Holds(held_->id)) return;
     const CMidiEvent note = sequence.At(held_->id);
     switch (held_->zone) {
-        case Head: {
+        case RollZone::Head: {
             const int32_t moved = Snapped(held_->start + TicksAcross(sequence, int64_t{x} - held_->x));
             const int32_t start = x == held_->x ? held_->start : moved;  // a click doesn't quantize
             if (start != note.ticks) MoveEvent(sequence, held_->id, start);
             return;
         }
-        case Body: {
+        case RollZone::Body: {
             const int32_t rows = (held_->box.y - y + view_.rowHeight / 2) / view_.rowHeight;
             const int32_t key = std::clamp(held_->key + rows, 0, 127);
             if (key != note.value1) SetValues(sequence, held_->id, key, note.value2, note.value3);
             return;
         }
-        case Tail: {
+        case RollZone::Tail: {
             const int64_t right = int64_t{held_->box.x} + held_->box.width;
             const int64_t end = held_->end + TicksAcross(sequence, x - right);
             const int32_t old = note.partner ? sequence.At(note.partner).ticks : note.ticks;
             if (end > note.ticks && end != old) MoveEnd(sequence, held_->id, end);
             return;
         }
-        case Nowhere:
+        case RollZone::Nowhere:
             return;
     }
 }

@@ -37,8 +37,7 @@ public:
     int32_t NoteAt(int32_t x, int32_t y) const;
 
     /// What a drag does that begins on a note.
-    enum Zone { Nowhere, Head, Body, Tail };  // moves it in time, changes its key, changes its length
-    Zone ZoneAt(int32_t note, int32_t x) const;
+    RollZone::Code ZoneAt(int32_t note, int32_t x) const;
 
     // The mouse
 
@@ -67,7 +66,7 @@ public:
 private:
     struct Held {
         int32_t id;
-        Zone zone;
+        RollZone::Code zone;
         int32_t x;                // of the press
         int32_t start, end, key;  // as they were then
         Box box;

@@ -132,9 +132,9 @@ void BarOfChords::AddRest(ChordSigns& rest) const {
         case 8:
             return Add(rest, EighthRest, {0, top + scale_(10), scale_(10), scale_(14)});
         case 16:
-            return Add(rest, EighthRest + 1, {0, top + scale_(10), scale_(13), scale_(20)});
+            return Add(rest, SixteenthRest, {0, top + scale_(10), scale_(13), scale_(20)});
         default:
-            return Add(rest, EighthRest + 2, {0, top + scale_(3), scale_(16), scale_(27)});
+            return Add(rest, ThirtySecondRest, {0, top + scale_(3), scale_(16), scale_(27)});
     }
 }
 

@@ -7,42 +7,7 @@
 
 #include "views/Box.h"
 #include "views/StaffNotes.h"
-
-/// What is drawn on the staff, with the numbers that the program knows.
-namespace StaffKind {
-enum : int32_t {
-    TrebleClef = 1,
-    Line,
-    Signature,
-    BlockRest,  // whole and half
-    QuarterRest,
-    EighthRest,  // the shorter ones follow
-    WholeHead = 9,
-    DisplacedHalfHead,
-    HalfHead,
-    DisplacedFilledHead,
-    FilledHead,
-    Dot,
-    Sharp,
-    Flat,
-    Natural,
-    Tie,
-    BarNumber,
-    BarLine,
-    FinalBarLine,
-    FlagUp,         // two and three flags follow
-    FlagDown = 25,  // likewise
-    Stem = 28,
-    NewHead,
-    Beam = 30,
-    BassClef = 31,
-    PlainText,
-    ChannelNumber,
-    Lyric,
-    Text,
-    ChordSymbol,
-};
-}
+#include "zephnumbers.h"
 
 struct StaffSign {
     int32_t kind = 0;

@@ -10,10 +10,9 @@ using namespace StaffKind;
 namespace {
 
 Spelling SpellingOf(const StaffSong& song) {
-    constexpr size_t drums = 9;
     std::array<int32_t, 12> tones{};
     for (size_t channel = 0; channel < song.notes.size(); ++channel)
-        if (channel != drums)
+        if (channel != MidiChannel::Drums)
             for (const StaffNote& note : song.notes[channel]) ++tones[size_t(note.key) % 12];
     return Spelling(tones);
 }

@@ -9,8 +9,6 @@ using namespace StaffKind;
 
 namespace {
 
-constexpr size_t drums = 9;
-
 /// The staves that suit a channel's notes: one with the clef in which few lie far outside, else both. Both also for a
 /// new part, which may be written in any register.
 std::vector<StaffPart> PartsOf(int32_t channel, std::vector<StaffNote>& notes, int32_t line) {
@@ -169,7 +167,7 @@ std::vector<StaffPart> PartsOf(const StaffView& view, StaffSong& song) {
     std::vector<StaffPart> parts;
     for (int32_t channel = 0; channel < 16; ++channel) {
         auto& notes = song.notes[size_t(channel)];
-        const bool isAmongAll = !notes.empty() && (view.channel == -1 || channel != drums);
+        const bool isAmongAll = !notes.empty() && (view.channel == -1 || channel != MidiChannel::Drums);
         if (view.channel < 0 ? !isAmongAll : view.channel != channel) continue;
         const auto added = PartsOf(channel, notes, view.scale.line);
         parts.insert(parts.end(), added.begin(), added.end());
@@ -183,7 +181,7 @@ StaffPage MakeStaffPage(const CMidiSequence& sequence, const StaffView& view) {
     StaffPage page;
     StaffSong song(sequence);
     for (int32_t channel = 0; channel < 16; ++channel)
-        page.rowCount += !song.notes[size_t(channel)].empty() && (view.channel != -2 || channel != drums);
+        page.rowCount += !song.notes[size_t(channel)].empty() && (view.channel != -2 || channel != MidiChannel::Drums);
     StaffSetter setter(sequence, view, song, PartsOf(view, song));
     if (setter.Parts().empty()) return page;
     page.spelling = setter.KeySpelling();

@@ -37,9 +37,9 @@ StaffSong::StaffSong(const CMidiSequence& sequence) {
         }
         lastTick = event.ticks;
         if (IsNoteOn(status)) {
-            notes[size_t(status & 15)].push_back({event.ticks, event.value1 & 127, id});
-        } else if ((status & 0xF0) == MidiStatus::Program && IsChannelMessage(status)) {
-            patches[size_t(status & 15)].push_back({event.ticks, event.value1, id});
+            notes[size_t(ChannelOfStatus(status))].push_back({event.ticks, event.value1 & 127, id});
+        } else if (KindOfStatus(status) == MidiStatus::Program) {
+            patches[size_t(ChannelOfStatus(status))].push_back({event.ticks, event.value1, id});
         } else if (status == MetaType::Lyric || status == MetaType::Text || status == PseudoEventStatus::Chord) {
             texts.push_back({event.ticks, status, id});
         } else if (status == PseudoEventStatus::Style || status == PseudoEventStatus::Variation ||

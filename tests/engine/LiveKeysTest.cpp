@@ -167,6 +167,16 @@ TEST_F(LiveKeys, PresetsKeepWhatTheySet) {
     char text[100];
     LiveGetLyrics(nullptr, nullptr, 0, nullptr, nullptr, text, sizeof text);
     EXPECT_STREQ(text, "words");
+
+    int32_t number = 0;
+    ConfigLoadGetPresetStyle(&number, path, sizeof path);
+    EXPECT_STREQ(path, "/a/Waltz.sty");
+    ConfigLoadSetPresetSaveInfo(number, info + 1, 2);
+    LiveDoKeyAction(0, 60, 1, nullptr, nullptr, 0, nullptr, 0, nullptr);
+    LiveDoKeyAction(0, 60, 0, &type, path, sizeof path, given, 2, &length);
+    EXPECT_EQ(std::tuple(length, given[0], given[1]), std::tuple(2, 2, 3));
+    ConfigLoadGetPresetStyle(&++number, path, sizeof path);
+    EXPECT_EQ(number, -1);
 }
 
 TEST_F(LiveKeys, MultiVoicesAreSentWhenTheyAreSelected) {

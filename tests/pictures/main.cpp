@@ -155,7 +155,7 @@ int main(int argumentCount, char** arguments) {
     App app(argumentCount, arguments);
     const QDir folder(argumentCount > 1 ? arguments[1] : ".");
     const int scale = argumentCount > 2 ? atoi(arguments[2]) : 8;
-    Engine(ObjectsInit)(1);
+    Engine(ObjectsInit)(EditionCode::Tavrolo);
     for (const Piece& piece : pieces) {
         Write(piece);
         Picture(piece, scale).save(folder.filePath(piece.name + QString(".png")));
