@@ -86,7 +86,7 @@ void SeqKaraoke::ChooseFileRow(int row, bool mayAsk) {
     ListfilesClickTime = Now();
     const FolderRow chosen = ListFiles.Rows().at(row);
     if (chosen.kind != FolderRow::Kind::File && chosen.kind != FolderRow::Kind::Shown) {
-        ListFilesFolder = InitialMidiFolder = chosen.path;
+        InitialMidiFolder = chosen.path;
         mayAsk ? ListFiles.AskAndShowFolder(chosen.path) : ListFiles.ShowFolder(chosen.path);
     }
     ListfilesPrevIndex = ListFiles.ListIndex();

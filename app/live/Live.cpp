@@ -155,6 +155,11 @@ void Live::ShowView() {
     karaoke_.InitKaraokeText(false, true);
 }
 
+void Live::ShowStyle() {
+    ShowView();  // it may have taken the place of a karaoke file
+    DisplayLiveWindow();
+}
+
 void Live::ShowFile() {
     const bool lyrics = GlobalStuff::liveFileType == LiveFileType::Karaoke || !Lyrics.Text().trimmed().isEmpty();
     (lyrics ? optLyricsViewer : optStyleBrowser).setChecked(true);
@@ -214,11 +219,11 @@ void Live::DisplayLiveWindow() {
         char part[20] = "", chord[20] = "", voice[512] = "";
         int32_t tempo = 0, tempoBlocked = 0, transposition = 0, drumsOff = 0, drums = 0, bassOff = 0, bass = 0;
         int32_t otherOff = 0, other = 0, accomp = 0, leftOff = 0, left = 0, melody = 0;
-        int32_t maximised = 0, scroll = 0, bigFont = 0, paused = 0, velocity = 0, pitch = 0, bassVariety = 0;
+        int32_t maximised = 0, scroll = 0, paused = 0, velocity = 0, pitch = 0, bassVariety = 0;
         Engine(LiveGetDashboardInfo)(part, sizeof part, chord, sizeof chord, &tempo, &tempoBlocked, voice, sizeof voice,
                                      &transposition, &drumsOff, &drums, &bassOff, &bass, &otherOff, &other, &accomp,
-                                     &leftOff, &left, &melody, &maximised, &scroll, &bigFont, &paused, &velocity,
-                                     &pitch, &bassVariety);
+                                     &leftOff, &left, &melody, &maximised, &scroll, nullptr, &paused, &velocity, &pitch,
+                                     &bassVariety);
 
         Dashboard display = surface_.Display();
         const bool style = liveFileType == LiveFileType::Style;
@@ -263,9 +268,8 @@ void Live::DisplayKeyLabels() {
         }
         surface_.SetLabels(labels);
 
-        char font[80] = "", lyrics[10000] = "";
-        int32_t maximised = 0, size = 0, option = 0;
-        Engine(LiveGetLyrics)(&maximised, font, sizeof font, &size, &option, lyrics, sizeof lyrics);
+        char lyrics[10000] = "";
+        Engine(LiveGetLyrics)(nullptr, nullptr, 0, nullptr, nullptr, lyrics, sizeof lyrics);
         Lyrics.SetTextNoAction(QString::fromUtf8(lyrics));
         if (keys_.bRemoteShowForm) remote_.RemoteShowForm();
     });

@@ -34,7 +34,7 @@ public:
     void Activate(bool back) override;
     void Deactivate(OrderedWindow* next) override;
     void KeyChanged(int32_t key, bool down) override;
-    void ShowStyle() override { DisplayLiveWindow(); }
+    void ShowStyle() override;
     void ShowKaraokeSettings() override { ShowView(); }
     void FollowSong(const SongPosition& position) override;
     void SongEnded() override;

@@ -41,14 +41,13 @@ StyleBrowser::StyleBrowser(std::function<bool(const QString& file)> load, Choice
 
 void StyleBrowser::DisplayStyleList() {
     const QString& folder = GlobalStuff::InitialStyleFolder;
-    GlobalStuff::ListStylesFolder = folder;
     if (!folder.isEmpty()) heading_ = folder;
     ShowHeading();
 
     ListStyles_->ShowFolder(folder);
     const int shown = ListStyles_->ListIndex();
     Select(-1);
-    FollowStyle(GlobalStuff::liveFileType == 0 ? GlobalStuff::OpenedStyleFile : QString());
+    FollowStyle(GlobalStuff::liveFileType == LiveFileType::Style ? GlobalStuff::OpenedStyleFile : QString());
     if (selected_ < 0) Select(shown);
     emit Listed();
 }

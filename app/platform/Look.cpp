@@ -8,8 +8,6 @@
 #include <QTabBar>
 #include <QTabWidget>
 
-namespace {}  // namespace
-
 FormStyle::FormStyle() : QProxyStyle("Fusion") {}
 
 QRect FormStyle::subControlRect(ComplexControl control, const QStyleOptionComplex* option, SubControl part,

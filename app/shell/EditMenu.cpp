@@ -24,8 +24,10 @@ const Command undo("EditUndo", [] {
 /// Cuts all events of some kinds out of the song.
 void Remove(std::initializer_list<EditKindMask::Code> kinds) {
     constexpr int32_t toTheEnd = 99999;
-    EditSong(
-        [kinds] { Engine(SmfEditCopy)(CurrentSeqId, 1, toTheEnd, allChannels, KindMask(kinds), 0, CopyMode::Cut); });
+    EditSong([kinds] {
+        Engine(SmfEditCopy)(CurrentSeqId, 1, toTheEnd, allChannels, KindMask(kinds), 0, CopyMode::Cut);
+        if (MainWindow* karaoke = MainWindow::Find(WindowId::Karaoke)) karaoke->GoToStart();
+    });
 }
 
 const Command removeLyrics("EditRemoveLyrics", [] { Remove({EditKindMask::Lyrics, EditKindMask::Texts}); });

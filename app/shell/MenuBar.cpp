@@ -10,6 +10,7 @@
 #include "shared/files/SongsAndStyles.h"
 #include "shared/music/Texts.h"
 #include "shared/program/Command.h"
+#include "shared/program/Karaoke.h"
 #include "shared/program/MainWindows.h"
 #include "shared/program/Program.h"
 #include "shared/program/Settings.h"
@@ -230,9 +231,9 @@ void MenuBar1::EnableItems() {
         };
         allow("EditPasteEvents", ClipBoardId != -1);
         allow("TrackPasteEvents", ClipBoardId != -1);
-        allow("EditExtractLyrics", KaraokeMode != 2);
-        allow("EditExtractChords", KaraokeMode == 2 || KaraokeMode == 3);
-        allow("EditExtractChordsLyrics", KaraokeMode == 3);
+        allow("EditExtractLyrics", KaraokeMode != LyricsMode::Chords);
+        allow("EditExtractChords", HasChords(KaraokeMode));
+        allow("EditExtractChordsLyrics", KaraokeMode == LyricsMode::ChordsAndLyrics);
 
         const QByteArray step = TextOf(Engine(SmfGetUndoDescription), UndoSlot());
         Item("EditUndo")->setText("Undo " + DoubleAmpersand(Decode(step)));

@@ -31,6 +31,7 @@ Crv::~Crv() { txtSong.removeEventFilter(this); }
 
 void Crv::Layout() {
     SetFormSize({794, 567});
+    CorrectBorders();
     SetGround(*form_, {219, 219, 219});
     Place(btnStyle, {20, 14, 80, 22}, "Select a style.");
     Place(btnPlay, {20, 48, 80, 22});

@@ -82,7 +82,6 @@ bool Crv::Play() {
 void Crv::Stop() {
     bPlayList = bPlaylistPlaying = false;
     StopPlayingAndWait();
-    CrvPlayUnstructured.Enabled = false;
     Silence();
     ShowStopped();
 }

@@ -105,7 +105,7 @@ void CrvRemote::ChooseRow(int row) {
 
 void CrvRemote::OpenFolder(const QString& folder) {
     SendFolderOpens();
-    ListFilesFolder = Folder() = QFileInfo(folder).isDir() ? folder : QString();
+    Folder() = QFileInfo(folder).isDir() ? folder : QString();
     ShowList(RemoteList);
     SendSelectedFolder(Folder());
 }

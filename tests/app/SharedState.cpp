@@ -34,8 +34,8 @@ std::vector<std::function<void()>> KeepSharedState() {
 
     // SongsAndStyles.h
     keep(CurrentSeqId, CurrentStyleId, OpenedMidiFile, OpenedStyleFile, PrevStyleFile, OpenedSongFile, OpenedPlaylist,
-         OpenedMidiLoops, bEditLoops, liveFileType, InitialMidiFolder, InitialStyleFolder, ListFilesFolder,
-         ListStylesFolder, bStyleMissing, bEditStyleTrack, bActivatedFromStyleEditor, ClipBoardId, FilesCutShort);
+         OpenedMidiLoops, bEditLoops, liveFileType, InitialMidiFolder, InitialStyleFolder, bStyleMissing,
+         bEditStyleTrack, ClipBoardId, FilesCutShort);
 
     // Channels.h
     keep(SeqChannel);
@@ -55,14 +55,14 @@ std::vector<std::function<void()>> KeepSharedState() {
     // Transport.h
     keep(KeyboardPoll.Enabled, SequencerPlay.Enabled, StyleEditorPlay.Enabled, MirandolPlay.Enabled, CrvPlay.Enabled,
          CrvPlayUnstructured.Enabled, bSequencerPlaying, bStylePlaying, bCrvPlaying, bPlaylistPlaying, bPaused,
-         SequencerRecording, StyleRecording, SequencerRecordedEvents, StyleRecordedEvents, SaveCurrentStyleId, playbar,
-         StopPlayingAndWaitTime, Now, WaitAMillisecond);
+         SequencerRecording, StyleRecording, StyleRecordedEvents, SaveCurrentStyleId, playbar, StopPlayingAndWaitTime,
+         Now, WaitAMillisecond);
 
     // Karaoke.h
     keep(bKaraokeBarscrolling);
 
     // Log.h
-    keep(ErrorCount, LogId, IsDebug);
+    keep(ErrorCount);
 
     // MainWindows.h
     keep(CurrentWindow, foreGroundWindow);

@@ -5,12 +5,11 @@
 
 KeyAction ReadKeyAction(int32_t key) {
     KeyAction action{.SelectedKey = key};
-    char midiDown[512] = "", midiUp[512] = "", label[512] = "", name[512] = "", help[1024] = "";
-    int32_t preset = 0;
+    char midiDown[512] = "", midiUp[512] = "", label[512] = "", help[1024] = "";
     Engine(LiveGetKeyAction)(key, &action.type1, &action.func, &action.voice, &action.note, &action.chordNote,
                              &action.chordType, &action.chordBass, midiDown, sizeof midiDown, midiUp, sizeof midiUp,
-                             &preset, &action.menu, &action.autoReturn, label, sizeof label, name, sizeof name, help,
-                             sizeof help, &action.paste);
+                             nullptr, nullptr, &action.autoReturn, label, sizeof label, nullptr, 0, help, sizeof help,
+                             &action.paste);
     action.KeyLabel = GlobalStuff::Decode(label);
     action.KeyDescription = GlobalStuff::Decode(help);
     action.MidiDataDown = midiDown;

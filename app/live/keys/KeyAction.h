@@ -16,7 +16,6 @@ struct KeyAction {
     int32_t chordNote = -1;
     int32_t chordType = 0;
     int32_t chordBass = -1;
-    int32_t menu = 0;
     int32_t autoReturn = 0;
     int32_t paste = 0;  // type of the action on the key clipboard, 0 when it is empty
     QString KeyLabel;

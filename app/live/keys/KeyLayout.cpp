@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "shared/music/Keyboard.h"
 #include "zephnumbers.h"
 
 namespace {
@@ -61,7 +62,7 @@ KeyShapes MidiKeys(const LiveScale& scale) {
         const int note = i % 12;
         CShape& shape = keys[static_cast<size_t>(i)];
         shape.IsAvailable = true;
-        shape.IsBlack = IsAnyOf(note, {1, 3, 6, 8, 10});
+        shape.IsBlack = GlobalStuff::IsBlackKey(note);
         const int afterE = note > 4 ? 30 : 0;  // no black key between E and F
         const QRect key(35 + (i / 12 - 2 * row) * 420 + note * 30 + afterE, 340 + row * 120 - (shape.IsBlack ? 55 : 0),
                         57, 50);
@@ -78,6 +79,7 @@ struct Grid {
 };
 constexpr Grid grids[] = {
     {3, 7, 131, 112, 6}, {4, 9, 102, 90, 4}, {5, 11, 85, 70, 2}, {6, 13, 71, 60, 4}, {7, 8, 115, 50, 2}};
+constexpr int gridOfAllKeys = 3;  // the others leave out the keys that a computer keyboard shows grey
 
 KeyShapes Buttons(int LiveUIbuttons, const LiveScale& scale) {
     KeyShapes keys;
@@ -123,5 +125,5 @@ int BtnToKey(int button) {
 }
 
 int ShapeToKey(int shape, int LiveUItype, int LiveUIbuttons) {
-    return LiveUItype == KeySurfaceType::Buttons && LiveUIbuttons != 3 ? BtnToKey(shape) : shape;
+    return LiveUItype == KeySurfaceType::Buttons && LiveUIbuttons != gridOfAllKeys ? BtnToKey(shape) : shape;
 }

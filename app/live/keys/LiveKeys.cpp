@@ -14,6 +14,7 @@
 #include "shared/files/Unsaved.h"
 #include "shared/music/Channels.h"
 #include "shared/play/Transport.h"
+#include "shared/program/MainWindows.h"
 
 namespace {
 
@@ -34,6 +35,7 @@ void PlaySong(const QString& file) {
     SendChannelsAt(1);
     Engine(SmfPlay)(CurrentSeqId, 0, 0, 0, 0, 0, 0);
     SequencerPlay.Enabled = true;
+    DisplaySequencerWindow();  // the views behind this window follow the song too
 }
 
 }  // namespace
@@ -55,11 +57,7 @@ void LiveKeys::ProcessKey(int32_t source, int32_t key, int32_t release) {
 }
 
 bool LiveKeys::Press(int32_t source, int32_t key) {
-    char file[4096] = "";
-    uint8_t saveInfo[4000];
-    int32_t saveInfoLength = 0;
-    return Engine(LiveDoKeyAction)(source, key, 0, &GlobalStuff::liveFileType, file, sizeof file, saveInfo,
-                                   sizeof saveInfo, &saveInfoLength) == 1;
+    return Engine(LiveDoKeyAction)(source, key, 0, &GlobalStuff::liveFileType, nullptr, 0, nullptr, 0, nullptr) == 1;
 }
 
 void LiveKeys::PressPreset(int32_t source, int32_t key, int32_t number) {

@@ -16,7 +16,6 @@
 
 namespace {
 
-/// Asks for a style and loads it into a live slot.
 /// Suggests the open file or, without one, a new name in the folder used last. Remembers the folder chosen.
 QString AskWhereToSave(const QString& title, const FileType& type, const QString& openFile, const QString& newName,
                        QString& folder) {

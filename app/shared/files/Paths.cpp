@@ -2,23 +2,11 @@
 
 #include <QRegularExpression>
 
-QString GlobalStuff::PathWithSeparator(const QString& path) {
-    if (path.trimmed().isEmpty()) return {};
-    return path.endsWith('/') ? path : path + '/';
-}
-
 QString GlobalStuff::FolderPath(const QString& path) { return path.left(path.lastIndexOf('/') + 1); }
 
 QString GlobalStuff::CleanFileName(const QString& path) {
     static const QRegularExpression separator("[:\\\\/]");
     return path.mid(path.lastIndexOf(separator) + 1);
-}
-
-QString GlobalStuff::StripFileType(const QString& name) { return name.left(name.lastIndexOf('.')); }
-
-QString GlobalStuff::FileExtension(const QString& name) {
-    const qsizetype dot = name.size() > 4 ? name.indexOf('.', name.size() - 5) : -1;
-    return dot < 0 ? QString() : name.mid(dot + 1).toLower();
 }
 
 QString GlobalStuff::FileNameCorrectedExtension(const QString& path, const QString& extension) {

@@ -5,21 +5,12 @@
 // File names and folders as texts. Paths are absolute with "/"; folders are kept with a "/" at the end.
 namespace GlobalStuff {
 
-/// The path with a "/" at its end; a blank one is empty.
-QString PathWithSeparator(const QString& path);
-
 /// The folder of a file, "/" included.
 QString FolderPath(const QString& path);
 
 /// The bare name out of a path of any system. A "\" or ":" ends a folder too: for names that songs and lists hold, not
 /// for those of files at hand.
 QString CleanFileName(const QString& path);
-
-/// The name without its last extension.
-QString StripFileType(const QString& name);
-
-/// The extension in small letters, without its dot; of one to four characters, else empty.
-QString FileExtension(const QString& name);
 
 /// Makes a typed name end in an extension of three letters, the given one (".mid") if it has none. Of two such
 /// extensions the last is replaced.

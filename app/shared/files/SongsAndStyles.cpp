@@ -6,7 +6,6 @@
 #include <vector>
 
 #include "platform/Guarded.h"
-#include "platform/Messages.h"
 #include "shared/engine/Engine.h"
 #include "shared/engine/Events.h"
 #include "shared/files/FileTypes.h"
@@ -17,7 +16,6 @@
 #include "shared/play/Edits.h"
 #include "shared/play/Transport.h"
 #include "shared/program/Karaoke.h"
-#include "shared/program/Log.h"
 #include "shared/program/MainWindows.h"
 #include "shared/program/Program.h"
 
@@ -83,11 +81,7 @@ bool CanLoad(const QString& kind, const QString& file, Check check, const QStrin
 
 void NoteCutShort(const QString& file) {
     GlobalStuff::FilesCutShort += file;
-    const QString text = "MIDI file " + file + " is damaged. A part of its music could not be read.";
-    if (GlobalStuff::bPlaylistPlaying)
-        GlobalStuff::LogLine(1, text.toUtf8());
-    else
-        Tell(text);
+    GlobalStuff::TellUnlessUnattended("MIDI file " + file + " is damaged. A part of its music could not be read.");
 }
 
 }  // namespace

@@ -23,13 +23,10 @@ inline int32_t liveFileType = LiveFileType::Style;
 // Folders, ending in "/": where the dialogs start, and what the browsers list.
 inline QString InitialMidiFolder;
 inline QString InitialStyleFolder;
-inline QString ListFilesFolder;
-inline QString ListStylesFolder;
 
-inline bool bStyleMissing = false;              // the last song names a style that could not be found
-inline bool bEditStyleTrack = false;            // an editor works on a track taken out of the style
-inline bool bActivatedFromStyleEditor = false;  // it was opened from there, and plays without setting up the channels
-inline int32_t ClipBoardId = -1;                // the engine's slot that holds the last cut or copy, -1 for nothing
+inline bool bStyleMissing = false;    // the last song names a style that could not be found
+inline bool bEditStyleTrack = false;  // an editor works on a track taken out of the style
+inline int32_t ClipBoardId = -1;      // the engine's slot that holds the last cut or copy, -1 for nothing
 
 /// The file of what the windows show as the song. A style's track and the loop library are shown like one, but have
 /// files of their own: they neither take the song's name nor give it another.
@@ -61,9 +58,6 @@ bool SaveStyleFile(const QString& file, int32_t slot);
 /// Makes a file's style the current one, in live slot 0 or the one that doesn't play; the band plays it from the next
 /// bar on. False: it keeps the one it has.
 bool UseStyle(const QString& file, int32_t slot = StyleSlot::IdleLive);
-
-/// The file of a style that a song names: that path, else the same name in the Styles folder. Empty for none.
-QString FindStyle(const QString& style);
 
 /// Loads the styles that a song names.
 void LoadSequenceStyles(int32_t seqSlot);

@@ -20,7 +20,7 @@ bool MayReplace(int32_t slot, const char* what, GlobalStuff::SaveKind kind, bool
 bool GlobalStuff::MayReplaceSong(bool cancelButton) {
     EventEditFinish();
     LoopEditFinish();
-    return MayReplace(CurrentSeqId, "Sequence", SaveKind::Song, cancelButton);
+    return MayReplace(SequenceSlot::Song, "Sequence", SaveKind::Song, cancelButton);  // also while a sheet plays
 }
 
 bool GlobalStuff::MayCloseLoops() {

@@ -32,7 +32,7 @@ void GlobalStuff::EditSong(const std::function<void()>& work) {
 void GlobalStuff::ShowAndSendSong() {
     SequencerSetBar(1);
     DisplaySequencerWindow();  // the strips turn to the bar that they show
-    if (!bActivatedFromStyleEditor) SequencerSendChannels();
+    if (!bEditStyleTrack) SequencerSendChannels();
 }
 
 bool GlobalStuff::EditStyle(const QByteArray& name, const std::function<void()>& work) {
@@ -62,7 +62,7 @@ int32_t GlobalStuff::EventEditInit(int32_t part, int32_t track, const QByteArray
     settings.GetTrack(CurrentStyleId, part, track);
     if (Engine(StyleExtractTrack)(CurrentStyleId, part, track, editorName) == 0) return -1;
     CurrentSeqId = SequenceSlot::StyleTrack;
-    bEditStyleTrack = bActivatedFromStyleEditor = true;
+    bEditStyleTrack = true;
     return settings.DestChan;
 }
 
@@ -81,7 +81,7 @@ void GlobalStuff::EventEditFinish() {
     StopPlayingAndWait();
     Engine(StyleInsertTrack)(CurrentStyleId);
     CurrentSeqId = SequenceSlot::Song;
-    bEditStyleTrack = bActivatedFromStyleEditor = false;
+    bEditStyleTrack = false;
     MainWindow::ForEach("StyleEditor.EventEditFinish", [](MainWindow& window) { window.StyleTrackReturned(); });
     DisplaySequencerWindow();
 }

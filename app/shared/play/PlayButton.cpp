@@ -40,7 +40,7 @@ void GlobalStuff::PlayButtonAction(const PushButton& button, int32_t fromBar, in
         if (button.Caption() != "Play" || Engine(IsPlaying)() != 0) return;
 
         EnsureSequenceStyles(CurrentSeqId);
-        if (!bActivatedFromStyleEditor) SendChannelsAt(fromBar);  // a style's track has the style's
+        if (!bEditStyleTrack) SendChannelsAt(fromBar);  // a style's track has the style's
         if (record > 0) BeginRecording();
         MainWindow::ForEach("MainWindow.SongStarts", [fromBar](MainWindow& window) { window.SongStarts(fromBar); });
         Engine(SmfPlay)(CurrentSeqId, fromBar, thruBar, loop, record, metronome, halfSpeed);

@@ -15,11 +15,12 @@ namespace {
 
 void KeepRecording() {
     if (!std::exchange(SequencerRecording, false)) return;
-    SequencerRecordedEvents = Engine(StopPlaying)();  // also right when the recording ended by itself
-    if (SequencerRecordedEvents == 1) Engine(SmfKeepRecording)(CurrentSeqId);
+    const bool hasEvents = Engine(StopPlaying)() == 1;  // also right when the recording ended by itself
+    if (hasEvents) Engine(SmfKeepRecording)(CurrentSeqId);
 }
 
 constexpr int32_t program = -1;  // beside the controllers
+constexpr int32_t pianoKeyCount = 88, lowestPianoNote = 21;
 
 /// Notes that an event of the song is in force on its channel now.
 void Reach(int32_t eventId, int32_t channel, int32_t controller, SongChanges& changes) {
@@ -59,8 +60,8 @@ private:
     bool IsDue() const { return IsEvent(next_.id) && next_.ticks <= position_.ticks; }
 
     SongPosition position_;
-    std::bitset<88> keysDown_;  // of the piano
-    SongEvent next_;            // the first that has not been reached
+    std::bitset<pianoKeyCount> keysDown_;
+    SongEvent next_;  // the first that has not been reached
 };
 
 CSequencerPlay follower;
@@ -83,15 +84,14 @@ void CSequencerPlay::Begin() {
 }
 
 void CSequencerPlay::FollowEvents(bool repeats) {
-    constexpr int32_t lowestPianoNote = 21;
     if (!repeats && !IsDue()) return;
     SongChanges changes;
-    for (int32_t key = 0; repeats && key < 88; ++key)  // what sounded at the end is over
+    for (int32_t key = 0; repeats && key < pianoKeyCount; ++key)  // what sounded at the end is over
         if (keysDown_.test(key)) changes.pianoKeys[key] = false;
     int32_t patience = 10'000;  // a start in the middle of a large song is caught up with in several ticks
     for (; IsDue() && patience > 0; next_ = EventAfter(CurrentSeqId, next_.id), --patience) {
         const int32_t key = next_.value1 - lowestPianoNote;
-        if (IsNote(next_.status) && next_.Channel() == PianoChannel && key >= 0 && key < 88)
+        if (IsNote(next_.status) && next_.Channel() == PianoChannel && key >= 0 && key < pianoKeyCount)
             keysDown_[key] = changes.pianoKeys[key] = next_.StartsNote();
         else if (next_.Kind() == MidiStatus::Controller)
             Reach(next_.id, next_.Channel(), next_.value1, changes);

@@ -21,11 +21,13 @@ std::vector<GlobalStuff::Ticker*>& Tickers() {
     return tickers;
 }
 
-/// All that play buttons start has a follower. The live band has neither.
+/// All that play buttons start has a follower. The live window's band has neither.
+constexpr GlobalStuff::Ticker* followers[] = {&GlobalStuff::SequencerPlay, &GlobalStuff::StyleEditorPlay,
+                                              &GlobalStuff::CrvPlay, &GlobalStuff::CrvPlayUnstructured};
+
 bool Followed() {
     using namespace GlobalStuff;
-    return bSequencerPlaying || bStylePlaying || bCrvPlaying || SequencerPlay.Enabled || StyleEditorPlay.Enabled ||
-           CrvPlay.Enabled;
+    return bSequencerPlaying || bStylePlaying || bCrvPlaying || std::ranges::any_of(followers, &Ticker::Enabled);
 }
 
 bool Busy() { return Engine(IsPlaying)() == 1 || Followed(); }
@@ -77,12 +79,10 @@ void GlobalStuff::StopPlayingAndWait() {
         if (!Busy()) return;
         if (Followed()) StopPlayingAndWaitTime = Now();
         EndPause();
-        SequencerRecordedEvents = StyleRecordedEvents = Engine(StopPlaying)();
+        StyleRecordedEvents = Engine(StopPlaying)();
         for (int32_t waited = 0; Busy(); ++waited) {
             if (waited == 5000) return LogLine(1, "Playing did not stop within 5 seconds");
-            SequencerPlay.Run();
-            StyleEditorPlay.Run();
-            CrvPlay.Run();
+            for (Ticker* follower : followers) follower->Run();
             WaitAMillisecond();
         }
     });

@@ -52,14 +52,13 @@ inline bool bSequencerPlaying = false;
 inline bool bStylePlaying = false;
 inline bool bCrvPlaying = false;
 
-inline bool bPlaylistPlaying = false;        // the karaoke window goes on to the next song of its list
-inline bool bPaused = false;                 // the karaoke window repeats the current bar, muted
-inline bool SequencerRecording = false;      // the song that plays records a take
-inline bool StyleRecording = false;          // the style part that plays records a take
-inline int32_t SequencerRecordedEvents = 0;  // 1 when the last stop ended a take that holds something
-inline int32_t StyleRecordedEvents = 0;      // the same, for the style editor
-inline int32_t SaveCurrentStyleId = -1;      // the edited style, while another one is listened to
-inline int32_t playbar = 0;                  // the bar that plays, 0 for none
+inline bool bPlaylistPlaying = false;    // the karaoke window goes on to the next song of its list
+inline bool bPaused = false;             // the karaoke window repeats the current bar, muted
+inline bool SequencerRecording = false;  // the song that plays records a take
+inline bool StyleRecording = false;      // the style part that plays records a take
+inline int32_t StyleRecordedEvents = 0;  // 1 when the last stop ended such a take, and it holds something
+inline int32_t SaveCurrentStyleId = -1;  // the edited style, while another one is listened to
+inline int32_t playbar = 0;              // the bar that plays, 0 for none
 
 inline int64_t StopPlayingAndWaitTime = -1000;  // when JustStopped began to be true, in milliseconds of Now()
 

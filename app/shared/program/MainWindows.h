@@ -33,8 +33,8 @@ const MainWindowKind& KindOfWindow(int32_t id);
 
 namespace GlobalStuff {
 
-inline int32_t CurrentWindow =
-    WindowId::None;                    // whose menu items show; stays when a dialog or another program is in front
+/// Whose menu items show; stays when a dialog or another program is in front.
+inline int32_t CurrentWindow = WindowId::None;
 inline int32_t foreGroundWindow = -1;  // which one has the keyboard; -1 when none of them
 inline int32_t windowsOpenCount = 0;
 

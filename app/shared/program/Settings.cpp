@@ -208,7 +208,7 @@ void LoadLastStyle(const QString& file) {
     if (ProductCode != EditionCode::Tavrolo || file.isEmpty()) return;
     const QString found = FindStyle(file);
     if (found.isEmpty() && !QFileInfo::exists(file)) InitialStyleFolder.clear();
-    if (!found.isEmpty() && found != file) InitialStyleFolder = ListStylesFolder = FolderPath(found);
+    if (!found.isEmpty() && found != file) InitialStyleFolder = FolderPath(found);
     UseStyle(found.isEmpty() ? file : found, 0);
 }
 
@@ -260,10 +260,9 @@ bool GlobalStuff::LoadConfiguration(const QString& file) {
         ShowWaitPointer(false);
         if (!good) return TellNotLoaded("configuration", file, "It is damaged or not a configuration of this program.");
         loaded = true;
-        InitialStyleFolder = ListStylesFolder = styleFolder.data();
+        InitialStyleFolder = styleFolder.data();
         const QString delivered = fDocuments + (ProductCode == EditionCode::Corvane ? "Songs/" : "MIDI files/");
         InitialMidiFolder = isDefault == 1 && QFileInfo(delivered).isDir() ? delivered : midiFolder.data();
-        ListFilesFolder = InitialMidiFolder;
         ReadSettings();
         ReadPreferences();
         LoadLastStyle(style.data());

@@ -331,7 +331,6 @@ TEST_F(LiveWindow, GoesFromFolderToFolder) {
     };
     press(list.count() - 1);
     EXPECT_EQ(InitialStyleFolder, File("Styles/Dance/"));
-    EXPECT_EQ(ListStylesFolder, InitialStyleFolder);
     press(list.count() - 3);
     EXPECT_EQ(InitialStyleFolder, File("Styles/"));
     press(0);
@@ -475,4 +474,22 @@ TEST_F(LiveWindow, ShowsAndFollowsTheLyricsOfAKaraokePreset) {
     EXPECT_TRUE(display.OnScreen(19) && !display.OnScreen(0));
     StopPlayingAndWait();
     EXPECT_TRUE(display.OnScreen(0));
+
+    MakeStyle("Polka.sty");
+    Boxes.Files = {File("Styles/Polka.sty")};
+    RunMenuItem("FileOpenStyleFile");
+    EXPECT_FALSE(display.isVisible());
+}
+
+TEST_F(LiveWindow, BringsTheViewsBehindItToTheSongOfAPreset) {
+    AddText(SequenceSlot::Song, 1920, MetaType::Lyric, "word");
+    ASSERT_TRUE(SaveMidiFile(File("words.kar"), SequenceSlot::Song));
+    InitSequence();
+    const MainWindow& behind = Open(WindowId::Karaoke);
+    Open<Live>();
+    AssignPreset(43, LiveFileType::Karaoke, File("words.kar"));
+    PressKey(A);
+    Pass(100);
+    EXPECT_EQ(behind.windowTitle(), "Sequencer Karaoke View - words.kar");
+    EXPECT_EQ(Control<Karaoke>({}, behind).Layout().KaraokeText.size(), 1);
 }

@@ -27,6 +27,7 @@
 #include "shared/program/Program.h"
 #include "shared/program/Settings.h"
 #include "shell/App.h"
+#include "song/Crv.h"
 
 using namespace GlobalStuff;
 
@@ -243,6 +244,20 @@ TEST_F(MainWindows, StayWhenARecordingIsNotToBeLost) {
     EXPECT_FALSE(App::Instance().CancelClose());
     EXPECT_TRUE(Boxes.Take().startsWith("Sequence has been changed"));
     Engine(SmfInit)(0);
+    Quit();
+}
+
+TEST_F(MainWindows, ShowTheSongAgainAfterAQuitThatWasGivenUpWhileASheetPlayed) {
+    ASSERT_TRUE(App::Instance().Open(EditionCode::Tavrolo));
+    Engine(SmfSetDirty)(SequenceSlot::Song);
+    ASSERT_TRUE(Open<Crv>().OpenSongFile(fDocuments + "Songs/Home on the range.sng"));
+    Click("btnPlay");
+    ASSERT_EQ(CurrentSeqId, SequenceSlot::SongPlayer);
+    Boxes.Answers = {QMessageBox::Yes};  // but no name is given
+    EXPECT_FALSE(App::Instance().CancelClose());
+    EXPECT_TRUE(Boxes.Take().startsWith("Sequence has been changed"));
+    EXPECT_EQ(CurrentSeqId, SequenceSlot::Song) << "the next Save would write the sheet over the song";
+    InitSequence();
     Quit();
 }
 

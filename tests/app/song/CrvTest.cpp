@@ -115,6 +115,8 @@ TEST_F(SongPlayer, PlayStartsTheBandOfAFreeSheetBeforeAnyChord) {
     Click("btnPlay");
     Pass(300);
     EXPECT_EQ(Engine(IsPlaying)(), 1);
+    for (int click = 0; click < 2; ++click) Click("btnPlay");
+    EXPECT_EQ(Engine(IsPlaying)(), 0) << "a double click on Stop";
 }
 
 TEST(SongFiles, AreFuzzed) {

@@ -2,28 +2,16 @@
 
 #include "shared/files/Paths.h"
 
-using GlobalStuff::FileExtension;
 using GlobalStuff::FileNameCorrectedExtension;
 
 TEST(Paths, AreTakenApart) {
-    EXPECT_EQ(GlobalStuff::PathWithSeparator(" "), "");
-    EXPECT_EQ(GlobalStuff::PathWithSeparator("/Songs"), "/Songs/");
-    EXPECT_EQ(GlobalStuff::PathWithSeparator("/Songs/"), "/Songs/");
     EXPECT_EQ(GlobalStuff::FolderPath("/Songs/a.mid"), "/Songs/");
     EXPECT_EQ(GlobalStuff::FolderPath("a.mid"), "");
     for (const char* path : {"Disk\\Styles\\Pop.sty", "Disk:x/Pop.sty", "/Styles/Pop.sty", "Pop.sty"})
         EXPECT_EQ(GlobalStuff::CleanFileName(path), "Pop.sty");
-    EXPECT_EQ(GlobalStuff::StripFileType("a.b.sty"), "a.b");
-    EXPECT_EQ(GlobalStuff::StripFileType("song"), "song");
-    EXPECT_EQ(GlobalStuff::StripFileType(".mid"), "");
 }
 
 TEST(Paths, HaveExtensions) {
-    EXPECT_EQ(FileExtension("SONG.MID"), "mid");
-    EXPECT_EQ(FileExtension("x.midi"), "midi");
-    EXPECT_EQ(FileExtension("b.mi"), "");
-    EXPECT_EQ(FileExtension("abcdefg"), "");
-
     struct Case {
         const char *typed, *corrected;
     };

@@ -138,8 +138,8 @@ TEST_F(Settings, BringBackFoldersAndStyle) {
     ASSERT_TRUE(LoadConfiguration(File("a.cfg")));
     EXPECT_EQ(OpenedStyleFile, File("Styles/Mine.sty"));
     EXPECT_EQ(Engine(SmfGetTempo)(100), 77);
-    EXPECT_EQ(ListStylesFolder, File("Styles/"));
-    EXPECT_EQ(ListFilesFolder, File("songs/"));
+    EXPECT_EQ(InitialStyleFolder, File("Styles/"));
+    EXPECT_EQ(InitialMidiFolder, File("songs/"));
 
     QFile::remove(File("Styles/Mine.sty"));
     OpenedStyleFile = "";
