@@ -145,3 +145,7 @@ QByteArray SavedBytes(int32_t slot) {
     if (changed) Engine(SmfSetDirty)(slot);
     return bytes;
 }
+
+QString UndoName(int32_t slot) { return TextOf(Engine(SmfGetUndoDescription), slot); }
+
+QString StyleFile(const QString& name) { return QCoreApplication::applicationDirPath() + "/resources/Styles/" + name; }

@@ -70,3 +70,9 @@ int32_t AddText(int32_t slot, int32_t ticks, int32_t status, const QByteArray& t
 
 /// What a save would write, for a song's slot or SequenceSlot::OfStyle. Changed work stays changed.
 QByteArray SavedBytes(int32_t slot = SequenceSlot::Song);
+
+/// What Undo would take back, in the same slots.
+QString UndoName(int32_t slot = SequenceSlot::Song);
+
+/// The path of a style that comes with the program.
+QString StyleFile(const QString& name);

@@ -34,6 +34,17 @@ void SendKey(QEvent::Type type, int position) {
     ADD_FAILURE() << "no key at " << position;
 }
 
+void DoStep(const QString& step) {
+    const QString name = step.section('=', 0, 0), value = step.section('=', 1);
+    QWidget* const control = &Control(name);
+    if (!step.contains('=')) return Click(name);
+    if (qobject_cast<QComboBox*>(control)) return Choose(name, value);
+    if (qobject_cast<QListWidget*>(control)) return Choose(name, value.toInt());
+    const auto* box = qobject_cast<QCheckBox*>(control);
+    if (!box) Type(name, value);
+    if (box && box->isChecked() != (value == "1")) Click(name);
+}
+
 /// Does some work in the next dialog or context menu, as soon as that waits for the user.
 class DialogWork : public QObject {
 public:
@@ -144,6 +155,20 @@ void Choose(const QString& name, const QString& text) {
 
 void InDialog(const std::function<void()>& open, const std::function<void()>& work) {
     EXPECT_TRUE(DialogWork(work).In(open)) << "no dialog has opened";
+}
+
+bool InDialog(const std::function<void()>& open, const QString& steps) {
+    bool closed = false;
+    InDialog(open, [&] {
+        const QWidget& dialog = InFront();
+        for (const QString& step : steps.split(';', Qt::SkipEmptyParts)) DoStep(step);
+        closed = !dialog.isVisible();
+    });
+    return closed;
+}
+
+bool InDialogOf(const QString& menuItem, const QString& steps) {
+    return InDialog([&] { RunMenuItem(menuItem); }, steps);
 }
 
 bool OpensDialog(const std::function<void()>& open) {

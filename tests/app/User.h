@@ -40,6 +40,11 @@ void Choose(const QString& name, const QString& text);
 ///     InDialog([] { Click("btnTimesig"); }, [] { Type("txtBeats", "3"); Click("btnOK"); });
 void InDialog(const std::function<void()>& open, const std::function<void()>& work);
 
+/// The same in short, for tables of cases: "txtFrom=3;chkNotes=0;popBass=4;btnOK" types, sets a box, chooses a pop-up's
+/// row by its text or a list's by its number, and clicks. Gives whether that has closed the dialog.
+bool InDialog(const std::function<void()>& open, const QString& steps);
+bool InDialogOf(const QString& menuItem, const QString& steps);
+
 /// Whether open brings one up, which is then cancelled.
 bool OpensDialog(const std::function<void()>& open);
 

@@ -1,30 +1,22 @@
 #include <QFile>
 #include <set>
 
-#include "sequencer/Editing.h"
+#include "ProgramTest.h"
 #include "sequencer/arranger/ArrangerBar.h"
 #include "sequencer/arranger/SeqArranger.h"
+#include "shared/files/SongsAndStyles.h"
 
 using namespace GlobalStuff;
 
 namespace {
 
-struct Arranger : Editing {
-    Arranger() {
-        Engine(SmfInit)(0);
-        SeqArranger::Open();
-        SeqArranger::Window()->SetFormSize({694, 310});
-    }
-
-    template <class Control>
-    static Control& Find(const char* name) {
-        return *SeqArranger::Window()->findChild<Control*>(name);
-    }
+struct Arranger : ProgramTest {
+    Arranger() { Open<SeqArranger>().SetFormSize({694, 310}); }
 
     /// Clicks the first cell after scrolling to the bar.
     static bool EditBar(int bar, const QString& steps) {
-        Find<QScrollBar>("YScrollBar").setValue(bar);
-        return Work([] { QTest::mouseClick(&Find<QWidget>("Arranger"), Qt::LeftButton, {}, {5, 5}); }, steps);
+        Control<QScrollBar>("YScrollBar").setValue(bar);
+        return InDialog([] { Click(Control("Arranger"), {5, 5}); }, steps);
     }
 
     static ArrangerBar Bar(int32_t bar) {
@@ -32,7 +24,7 @@ struct Arranger : Editing {
         return ArrangerBar::Read(bar, cursor);
     }
 
-    static void Generate() { Find<QPushButton>("btnGenerate").click(); }
+    static void Generate() { Click("btnGenerate"); }
 };
 
 }  // namespace
@@ -91,8 +83,8 @@ TEST_F(Arranger, OKKeepsWhatTheDialogCannotShow) {
 }
 
 TEST_F(Arranger, FollowsTheSongToAnyPage) {
-    const auto& grid = Find<Canvas>("Arranger");
-    const auto& scrollBar = Find<QScrollBar>("YScrollBar");
+    const auto& grid = Control<Canvas>("Arranger");
+    const auto& scrollBar = Control<QScrollBar>("YScrollBar");
     EXPECT_EQ(grid.size(), QSize(647, 256));
     EXPECT_EQ(scrollBar.pageStep(), 96);
     EXPECT_EQ(scrollBar.maximum(), 193);

@@ -1,6 +1,6 @@
-#include "sequencer/Editing.h"
-#include "sequencer/eventlist/SeqEventList.h"
+#include "ProgramTest.h"
 #include "shared/files/Files.h"
+#include "shared/files/SongsAndStyles.h"
 #include "shared/music/StyleTracks.h"
 
 using namespace GlobalStuff;
@@ -8,11 +8,9 @@ using namespace GlobalStuff;
 namespace {
 
 /// A note on channel 1 in bar 1, one on channel 10 and a volume in bar 2, a chord and a lyric.
-struct EditDialogs : Editing {
+struct EditDialogs : ProgramTest {
     EditDialogs() {
-        CurrentWindow = WindowId::Sequencer;
-        ClipBoardId = -1;
-        Engine(SmfInit)(0);
+        Open(WindowId::Sequencer);
         Add(0, PseudoEventStatus::Chord, 0, 0);
         Add(130, MidiStatus::NoteOn, 60, 100);
         Add(230, MidiStatus::NoteOff, 60, 0);
@@ -75,10 +73,10 @@ TEST_F(EditDialogs, DoWhatTheirFieldsSayAsOneStep) {
     const QByteArray before = SavedBytes();
     for (const auto& edit : cases) {
         SCOPED_TRACE(std::string(edit.item) + ' ' + edit.steps);
-        EXPECT_TRUE(Edit(edit.item, QString(edit.steps) + ";btnCancel"));
+        EXPECT_TRUE(InDialogOf(edit.item, QString(edit.steps) + ";btnCancel"));
         EXPECT_EQ(SavedBytes(), before);
         EXPECT_EQ(UndoName(), "");
-        EXPECT_TRUE(Edit(edit.item, QString(edit.steps) + ";btnOK"));
+        EXPECT_TRUE(InDialogOf(edit.item, QString(edit.steps) + ";btnOK"));
         EXPECT_EQ(Song(), edit.song);
         Engine(SmfUndo)(0);
         EXPECT_EQ(SavedBytes(), before);
@@ -87,40 +85,39 @@ TEST_F(EditDialogs, DoWhatTheirFieldsSayAsOneStep) {
 }
 
 TEST_F(EditDialogs, SayWhatTheyCannotDoAndStayOpen) {
-    EXPECT_FALSE(Edit("EditCopyEvents", "txtFrom=;btnOK"));
+    EXPECT_FALSE(InDialogOf("EditCopyEvents", "txtFrom=;btnOK"));
     EXPECT_EQ(Boxes.Take(), "Bar from and bar thru must be specified");
     EXPECT_EQ(ClipBoardId, -1);
-    EXPECT_TRUE(Edit("EditCopyEvents", "btnIncludeNone;btnOK"));
-    EXPECT_FALSE(Edit("EditPasteEvents", "btnOK"));
+    EXPECT_TRUE(InDialogOf("EditCopyEvents", "btnIncludeNone;btnOK"));
+    EXPECT_FALSE(InDialogOf("EditPasteEvents", "btnOK"));
     EXPECT_EQ(Boxes.Take(), "There is nothing to paste.");
     EXPECT_EQ(UndoName(), "");
 }
 
 TEST_F(EditDialogs, ImportOnlyAFileThatCouldBeLoaded) {
     Boxes.Files = {File("song.mid")};
-    EXPECT_TRUE(Edit("EditImport", "txtBar=3;btnOK"));
+    EXPECT_TRUE(InDialogOf("EditImport", "txtBar=3;btnOK"));
     EXPECT_TRUE(Song().endsWith("2400:la 3840:root0 3970:1:60:100 5760:1:7:127 5840:10:36:64 6240:la"));
     ASSERT_TRUE(WriteFile("file", File("text.mid"), "no music"));
     Boxes.Files = {File("text.mid")};
-    EXPECT_FALSE(OpensDialog([] { Command::Find("EditImport")->Run(); }));
+    EXPECT_FALSE(OpensDialog([] { RunMenuItem("EditImport"); }));
     EXPECT_TRUE(Boxes.Take().contains("not a MIDI file"));
 }
 
 TEST_F(EditDialogs, ACutBeginsWithWhatTheEventListShows) {
-    SeqEventList::Open();
-    SeqEventList::Window()->findChild<QComboBox*>("popIncludeTypes")->setCurrentText("Controllers");
-    SeqEventList::Window()->findChild<QComboBox*>("popIncludeChannels")->setCurrentText("1");
-    Edit("EditCutEvents", "btnOK");
+    Open(WindowId::EventList);
+    Choose("popIncludeTypes", "Controllers");
+    Choose("popIncludeChannels", "1");
+    InDialogOf("EditCutEvents", "btnOK");
     EXPECT_EQ(Song(), "0:root0 2000:10:36:64 2400:la");
-    SeqEventList::Window()->CloseForReopening();
 }
 
 TEST_F(EditDialogs, PasteIntoTheTrackThatPlaysTheChosenChannelOfAStyle) {
-    Edit("EditCopyEvents", "btnOK");
+    InDialogOf("EditCopyEvents", "btnOK");
     const int32_t style = SequenceSlot::OfStyle(CurrentStyleId = 0);
     Engine(SmfInit)(style);
     Engine(StylePartAdd)(0, "Main A", 2, 0, false, false);
-    CurrentWindow = WindowId::StyleEditor;
+    Open(WindowId::StyleEditor);
     for (const int32_t part : {0, 1})  // track 12 plays another channel, and none plays channel 12
         for (int32_t track = 0; track < 16; ++track)
             CTrack{.PartNr = part, .TrackNr = track, .DestChan = track == 11 ? 12 : -1}.SetTrack();
@@ -128,24 +125,23 @@ TEST_F(EditDialogs, PasteIntoTheTrackThatPlaysTheChosenChannelOfAStyle) {
     Engine(StyleSaveUndo)(0, "Before");
 
     EditedPart = {.PartNr = 0, .TrackNr = 11, .bSimple = true};
-    EXPECT_FALSE(OpensDialog([] { Command::Find("TrackPasteEvents")->Run(); }));
+    EXPECT_FALSE(OpensDialog([] { RunMenuItem("TrackPasteEvents"); }));
     EXPECT_EQ(Boxes.Take(), "Add a variation first");
     EditedPart.PartNr = 1;
-    EXPECT_FALSE(Edit("TrackPasteEvents", "txtBar=0;btnOK"));
+    EXPECT_FALSE(InDialogOf("TrackPasteEvents", "txtBar=0;btnOK"));
     EXPECT_TRUE(Boxes.Take().startsWith("Bar must be 1-"));
     EXPECT_EQ(UndoName(style), "Before");
 
-    EXPECT_TRUE(Edit("TrackPasteEvents", "btnOK"));
+    EXPECT_TRUE(InDialogOf("TrackPasteEvents", "btnOK"));
     EXPECT_EQ(UndoName(style), "Paste Track (Variation Main A, Track 12)");
     EXPECT_TRUE(Song(style).contains("2050:1:60:100")) << Song(style).toStdString();
-    EXPECT_TRUE(Edit("TrackQuantize", "btnOK"));
+    EXPECT_TRUE(InDialogOf("TrackQuantize", "btnOK"));
     EXPECT_EQ(UndoName(style), "Quantize (Main A,Track 12)");
     EXPECT_TRUE(Song(style).contains("2160:1:60:100"));
-    EXPECT_TRUE(Edit("TrackCutEvents", "btnOK"));
+    EXPECT_TRUE(InDialogOf("TrackCutEvents", "btnOK"));
     EXPECT_EQ(Song(style), empty);
     EXPECT_EQ(ClipBoardId, style);
     EXPECT_EQ(SimpleChanToTrack(1, 11), 0);
     for (int step = 0; step < 3; ++step) Engine(SmfUndo)(style);
     EXPECT_EQ(UndoName(style), "Before");
-    EditedPart = {};
 }

@@ -4,7 +4,7 @@
 #include <QTabWidget>
 #include <QTest>
 
-#include "sequencer/Editing.h"
+#include "ProgramTest.h"
 #include "sequencer/roll/PianoRoll.h"
 #include "shared/play/Transport.h"
 #include "style/KeyboardStyle.h"
@@ -79,7 +79,7 @@ TEST_F(MakingAStyle, ByRecording) {
     KeyboardStyle::ChooseRow(bassChannel);
     Record([] { KeyDown(keyZ), Receive({0x90, 52, 100}); }, [] { KeyUp(keyZ), Receive({0x80, 52, 0}); });
     EXPECT_NE(Notes(bassChannel), "480:36 480:52 ");
-    EXPECT_TRUE(Editing::Edit("TrackQuantize", "btnOK"));
+    EXPECT_TRUE(InDialogOf("TrackQuantize", "btnOK"));
     EXPECT_EQ(Notes(bassChannel), "480:36 480:52 ");
 
     SeqView& strips = KeyboardStyle::Strips();
@@ -94,7 +94,7 @@ TEST_F(MakingAStyle, ByRecording) {
     QTest::mouseRelease(&roll, Qt::LeftButton, {}, to);
     Open<StyleEditor>();
     EXPECT_EQ(Notes(bassChannel), "480:40 480:52 ");
-    EXPECT_TRUE(Editing::Edit("VariationAdd", "popCopyFrom=Main A;btnOK"));
+    EXPECT_TRUE(InDialogOf("VariationAdd", "popCopyFrom=Main A;btnOK"));
 
     SaveAndOpenInLiveWindow();
     EXPECT_EQ(Played(MidiChannel::Drums, 2, minor, 1500), std::vector{38});

@@ -5,11 +5,12 @@
 #include <QTest>
 #include <algorithm>
 
+#include "ProgramTest.h"
 #include "karaoke/TapEditor.h"
-#include "sequencer/Editing.h"
 #include "sequencer/roll/PianoRoll.h"
 #include "sequencer/staff/Staff.h"
 #include "shared/files/Files.h"
+#include "shared/files/SongsAndStyles.h"
 #include "shared/program/Settings.h"
 #include "style/wizard/RunWizard.h"
 #include "views/eventlist/EventList.h"
@@ -30,8 +31,8 @@ std::vector<int32_t> Keys(int32_t channel = -1, int32_t slot = CurrentSeqId) {
     return keys;
 }
 
-struct Journey : Editing {
-    explicit Journey(int32_t edition = EditionCode::Tavrolo) : Editing(edition, UserFolder::Delivered) {}
+struct Journey : ProgramTest {
+    explicit Journey(int32_t edition = EditionCode::Tavrolo) : ProgramTest(edition, UserFolder::Delivered) {}
 
     void WithFile(const QString& item, const QString& name) {
         Boxes.Files = {File(name)};
@@ -68,7 +69,7 @@ TEST_F(Journey, APerformanceIsRecordedCorrectedTransposedAndPrinted) {
     Click("chkRecord");
     PlayLive();
     Boxes.Files = {File("gig.mid")};
-    ASSERT_TRUE(Edit("FileSaveRecording", "btnSave"));
+    ASSERT_TRUE(InDialogOf("FileSaveRecording", "btnSave"));
 
     Open(WindowId::PianoRoll);
     WithFile("FileOpenMidiFile", "gig.mid");
@@ -86,7 +87,7 @@ TEST_F(Journey, APerformanceIsRecordedCorrectedTransposedAndPrinted) {
     std::vector<int32_t> corrected = Keys(bass);
     ASSERT_EQ(corrected.size(), played);
 
-    ASSERT_TRUE(Edit("EditTranspose", "popSemitones=2;btnOK"));
+    ASSERT_TRUE(InDialogOf("EditTranspose", "popSemitones=2;btnOK"));
     InDialog([] { RunMenuItem("FilePrint"); },
              [] {
                  auto& dialog = dynamic_cast<QPrintDialog&>(InFront());
@@ -167,7 +168,7 @@ TEST_F(Journey, ASongBecomesAStyleForTheLiveBandAndTheArranger) {
     Open(WindowId::Arranger);
     RunMenuItem("FileNewMidiFile");
     Boxes.Files = {File("Styles/Sleigh.sty")};
-    ASSERT_TRUE(Work([] { Click(Control("Arranger"), {5, 5}); }, "txtChords=F;btnStyle;Part=Main A;btnOK"));
+    ASSERT_TRUE(InDialog([] { Click(Control("Arranger"), {5, 5}); }, "txtChords=F;btnStyle;Part=Main A;btnOK"));
     Click("btnGenerate");
     SaveAndOpenAgain("sleigh.mid");
     EXPECT_GE(whistles(), 1);
@@ -185,7 +186,7 @@ TEST_F(JourneyInMirandol, LoopsAreRecordedAndTweaked) {
     const std::vector<int32_t> take = Keys(0);
     ASSERT_FALSE(take.empty());
     ASSERT_TRUE(Keys(15).empty());
-    Edit("EditTweak", "popNewChannel=16;btnStart");
+    InDialogOf("EditTweak", "popNewChannel=16;btnStart");
     SaveAndOpenAgain("take.mid");
     EXPECT_TRUE(Keys(0).empty());
     EXPECT_TRUE(std::ranges::is_permutation(Keys(15), take));

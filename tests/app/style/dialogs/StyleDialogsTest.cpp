@@ -1,4 +1,3 @@
-#include "sequencer/Editing.h"
 #include "shared/files/Files.h"
 #include "style/KeyboardStyle.h"
 #include "style/editor/StyleNames.h"
@@ -8,11 +7,6 @@ using namespace GlobalStuff;
 namespace {
 
 struct StyleDialogs : KeyboardStyle {
-    static bool Edit(const char* item, const QString& steps) {
-        return Editing::Work([item] { RunMenuItem(item); }, steps);
-    }
-    static QString UndoName() { return Editing::UndoName(Slot()); }
-
     /// "Main A 2, Main B 2".
     static QString Variations() {
         QStringList texts = PartNames(CurrentStyleId);
@@ -71,11 +65,11 @@ TEST_F(StyleDialogs, ACommandReachesOnlyItsTrackAndScopeAndIsOneUndoStep) {
         ChooseRow(row);
         for (const auto& [item, steps, changed, undoName] : cases) {
             SCOPED_TRACE(std::string(item) + ' ' + steps + " on row " + std::to_string(row));
-            Boxes.Files = {Editing::StyleFile("Country.sty")};
-            EXPECT_TRUE(Edit(item, steps));
+            Boxes.Files = {StyleFile("Country.sty")};
+            EXPECT_TRUE(InDialogOf(item, steps));
             EXPECT_EQ(ChangedSince(before), changed);
             if (undoName) {
-                EXPECT_EQ(UndoName(), QString(undoName).replace("%1", QString::number(row + 1)));
+                EXPECT_EQ(UndoName(Slot()), QString(undoName).replace("%1", QString::number(row + 1)));
             }
             EXPECT_EQ(SettingsOfRow(row).DestChan, QString(item) == "TrackClear" ? -1 : bassChannel);
             ExpectOneUndoRestores();
@@ -87,7 +81,7 @@ TEST_F(StyleDialogs, LookingCancellingAndCopyingChangeNothing) {
     for (const int32_t row : {bassChannel, bass}) {
         if (row == bass) Click("btnAdvanced");
         ChooseRow(row);
-        EXPECT_TRUE(Edit("TrackCopyEvents", "btnOK"));
+        EXPECT_TRUE(InDialogOf("TrackCopyEvents", "btnOK"));
         for (const char* item : {"VariationAdd", "VariationVelocity", "VariationImport", "VariationMultiCopy",
                                  "TrackClear", "TrackVelocity", "TrackQuantize", "TrackImport", "TrackDrumNotes",
                                  "TrackCutEvents", "TrackPasteEvents"}) {
@@ -96,7 +90,7 @@ TEST_F(StyleDialogs, LookingCancellingAndCopyingChangeNothing) {
         }
     }
     EXPECT_FALSE(Engine(SmfIsDirty)(Slot()));
-    EXPECT_EQ(UndoName(), "");
+    EXPECT_EQ(UndoName(Slot()), "");
     EXPECT_TRUE(SavedBytes(Slot()) == Original);
 }
 
@@ -107,7 +101,7 @@ TEST_F(StyleDialogs, AChannelMeansAllTracksThatPlayItInEachVariation) {
     const Tracks before = AllTracks();
     ChooseRow(guitarChannel);
     for (const auto& [item, steps] : {std::pair{"TrackClear", ""}, {"TrackVelocity", "optFixed;"}}) {
-        Edit(item, QString(steps) + "popParts=All Main variations;btnOK");
+        InDialogOf(item, QString(steps) + "popParts=All Main variations;btnOK");
         EXPECT_EQ(ChangedSince(before), "1:3 1:4 1:5 2:3 2:5 2:6 ") << item;
         ExpectOneUndoRestores();
     }
@@ -140,7 +134,7 @@ TEST_F(StyleDialogs, VariationsAreAddedCopiedAndImported) {
             SCOPED_TRACE(steps);
             Choose("PopPart", "Main A");
             Boxes.Files = {Path()};
-            EXPECT_TRUE(Edit(item, steps));
+            EXPECT_TRUE(InDialogOf(item, steps));
             EXPECT_EQ(Variations(), variations);
             EXPECT_EQ(Shown("PopPart"), shown);
             EXPECT_EQ(Notes(bass).size(), bassNotes * std::string("48:80 ").size());
@@ -163,7 +157,7 @@ TEST_F(StyleDialogs, WithoutAVariationOrAStyleToImportNoDialogOpens) {
         EXPECT_FALSE(OpensDialog([item] { RunMenuItem(item); }));
         EXPECT_EQ(Boxes.Take(), "Add a variation first");
     }
-    EXPECT_TRUE(Edit("VariationAdd", "btnOK"));
+    EXPECT_TRUE(InDialogOf("VariationAdd", "btnOK"));
     EXPECT_EQ(Shown("PopPart"), "Main A");
 }
 
@@ -220,15 +214,15 @@ TEST_F(StyleDialogs, TheDrumTableGoesToAFileAndBack) {
 }
 
 TEST_F(StyleDialogs, NothingMakesAStyleTooLongToLoad) {
-    EXPECT_FALSE(Edit("VariationAdd", "txtLength=1000;btnOK"));
+    EXPECT_FALSE(InDialogOf("VariationAdd", "txtLength=1000;btnOK"));
     EXPECT_EQ(Boxes.Take(), "The variation can be at most 999 bars long");
-    for (int added = 0; added < 13; ++added) EXPECT_TRUE(Edit("VariationAdd", "txtLength=999;btnOK"));
+    for (int added = 0; added < 13; ++added) EXPECT_TRUE(InDialogOf("VariationAdd", "txtLength=999;btnOK"));
     EXPECT_TRUE(LoadsAgain());
 
     // 706 of these bars have as many ticks as can be counted.
     Engine(SmfSetTimesig)(Slot(), 99, 1, 7680);
-    EXPECT_TRUE(Edit("VariationAdd", "txtLength=400;btnOK"));
-    EXPECT_TRUE(Edit("VariationAdd", "btnOK"));
+    EXPECT_TRUE(InDialogOf("VariationAdd", "txtLength=400;btnOK"));
+    EXPECT_TRUE(InDialogOf("VariationAdd", "btnOK"));
     const QByteArray before = SavedBytes(Slot());
     const std::pair<const char*, const char*> cases[] = {
         {"VariationAdd", "txtLength=400;btnOK"},
@@ -240,10 +234,10 @@ TEST_F(StyleDialogs, NothingMakesAStyleTooLongToLoad) {
     for (const auto& [item, steps] : cases) {
         SCOPED_TRACE(steps);
         Boxes.Files = {File("Long.sty")};
-        EXPECT_FALSE(Edit(item, steps));
+        EXPECT_FALSE(InDialogOf(item, steps));
         EXPECT_TRUE(Boxes.Take().contains("The style would be too long"));
         EXPECT_TRUE(SavedBytes(Slot()) == before);
-        EXPECT_EQ(UndoName(), "Add Variation Main B");
+        EXPECT_EQ(UndoName(Slot()), "Add Variation Main B");
     }
     EXPECT_TRUE(LoadsAgain());
 }
