@@ -11,8 +11,8 @@
 
 using namespace GlobalStuff;
 
-EditorWindow::EditorWindow(int32_t id) : MainWindow(id) {
-    form_->setMinimumSize(100, 100);
+EditorWindow::EditorWindow(int32_t id, QSize smallest) : MainWindow(id) {
+    form_->setMinimumSize(smallest);
     On(btnPlay, "EditorWindow.btnPlay.Action", [this] {
         if (JustStopped()) return;
         form_->setFocus();  // ends an edit, which stops the music

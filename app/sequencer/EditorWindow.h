@@ -17,7 +17,8 @@ class EditorWindow : public MainWindow {
     Q_OBJECT
 
 public:
-    explicit EditorWindow(int32_t id);
+    /// smallest: the form that still holds all tools.
+    EditorWindow(int32_t id, QSize smallest);
 
     void Activate(bool back) override;
     void Deactivate(OrderedWindow* next) override;

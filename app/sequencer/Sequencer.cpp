@@ -35,7 +35,7 @@ Sequencer::Sequencer() : MainWindow(Number) {
 }
 
 void Sequencer::Layout() {
-    form_->setMinimumSize(64, 64);
+    form_->setMinimumSize(830, 490);
     SetGround(*form_, QColor(0xC6, 0xC8, 0xD7));
 
     Place(btnPlay, {10, 14, 53, 21}, "Start playing the MIDI file or stop when it is already playing");
@@ -211,8 +211,4 @@ void Sequencer::resizeEvent(QResizeEvent* event) {
     Guarded("Sequencer.SetSize", [this] { SetSize(); });
 }
 
-void Sequencer::SetSize() {
-    const QSize size = FormSize();
-    if (size.width() < 100 || size.height() < 100) return;
-    BarView.FitInto(size.width() - BarView.x());
-}
+void Sequencer::SetSize() { BarView.FitInto(FormSize().width() - BarView.x()); }

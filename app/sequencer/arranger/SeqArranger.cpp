@@ -19,7 +19,7 @@ const Command windowArranger("WindowSeqArranger", SeqArranger::Open);
 }  // namespace
 
 SeqArranger::SeqArranger() : MainWindow(Number) {
-    form_->setMinimumSize(300, 300);
+    form_->setMinimumSize(690, 300);
     SetGround(*form_, QColor(0xE6E6E6));
     Place(btnPlay, {21, 4, 53, 21}, "Start playing the MIDI file or stop when it is already playing");
     AddLabel(form_, "from:", {86, 6, 38, 20});

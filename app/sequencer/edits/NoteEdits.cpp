@@ -69,14 +69,13 @@ struct seqTranspose final : EditDialog {
     static constexpr int octave = 12;
 
     seqTranspose() : EditDialog("seqTranspose", "Transpose", {300, 279}) {
-        constexpr size_t drums = 9;
         bars.PlaceAt(24);
         PlaceRow(popSemitones, "Semitones", {92, 64, 70, 22});
         channels.PlaceAt(104);
         Place(chkChords, {92, 196, 100, 20});
         PlaceButtons();
         popSemitones.SetRowsNoAction(NumberRows(-octave, octave), octave);
-        channels.Check(std::bitset<16>().set().reset(drums));
+        channels.Check(std::bitset<16>().set().reset(MidiChannel::Drums));
         chkChords.setChecked(true);
     }
 

@@ -74,10 +74,10 @@ struct seqProcessBarTriggers final : EditDialog {
         PlaceButtons();
         setMaximumSize(QWIDGETSIZE_MAX, QWIDGETSIZE_MAX);
 
-        constexpr int drums = 9, sixteenth = 1;
+        constexpr int sixteenth = 1;
         QStringList notes{"All"};
         for (int32_t note = 0; note < 128; ++note) notes << NoteName(note);
-        popChannel.SetRowsNoAction(NumberRows(1, 16), drums);
+        popChannel.SetRowsNoAction(NumberRows(1, 16), MidiChannel::Drums);
         popNote.SetRowsNoAction(notes);
         popSnapChannel.SetRowsNoAction(NumberRows(1, 16));
         popSnapResolution.SetRowsNoAction({"eighth", "sixteenth", "32nd"}, sixteenth);

@@ -14,7 +14,7 @@ const Command windowEventList("WindowSeqEventlist", SeqEventList::Open);
 
 }  // namespace
 
-SeqEventList::SeqEventList() : EditorWindow(Number) {
+SeqEventList::SeqEventList() : EditorWindow(Number, {490, 200}) {
     PlacePlayButton({10, 16, 53, 21});
     Place(lblEventTypes, {68, 16, 112, 20});
     Place(popIncludeTypes, {184, 16, 160, 20}, "Select which event types to include.");

@@ -6,6 +6,7 @@
 #include "platform/Guarded.h"
 #include "shared/engine/Engine.h"
 #include "shared/files/SongsAndStyles.h"
+#include "shared/music/Keyboard.h"
 #include "shared/program/MainWindows.h"
 
 using namespace GlobalStuff;
@@ -15,14 +16,6 @@ namespace {
 constexpr QRgb frameColour = 0x003377, noteColour = 0x003377, playedColour = 0xFF0000;
 constexpr QRgb octaveLine = 0x4477AA, rowLine = 0x88BBEE, blackKey = 0xCCCCCC, whiteKey = 0xFFFFFF;
 constexpr QRgb barLine = 0x336699, beatLine = 0xCC9966;
-
-/// Where the pointer is on a note, and so what a drag changes: its time, its pitch or its length.
-enum RollNoteZone : int32_t { Nowhere, Head, Body, Tail };
-
-bool IsBlackKey(int32_t note) {
-    const int32_t step = note % 12;
-    return step == 1 || step == 3 || step == 6 || step == 8 || step == 10;
-}
 
 /// The shortest note is still a stroke that can be seen.
 QRect BarOf(const RollNote& note) {
@@ -91,11 +84,10 @@ void PianoRoll::DrawRows(QPainter& painter) const {
 }
 
 void PianoRoll::MarkPlayedNotes() {
-    constexpr int32_t noteBegun = 1;
     while (!Image().isNull()) {
         int32_t mode = 0, index = 0;
         Engine(RollGetLiveDisplay)(&mode, &index);
-        const auto note = mode == noteBegun ? NoteAt(index) : std::nullopt;
+        const auto note = mode == FollowMode::Reached ? NoteAt(index) : std::nullopt;
         if (!note) return;
         QPainter painter(&DrawingImage());
         DrawNote(painter, *note, playedColour);
@@ -137,10 +129,10 @@ void PianoRoll::Drag(QPoint point) {
 }
 
 void PianoRoll::Hover(QPoint point) {
-    int32_t zone = Nowhere;
+    int32_t zone = RollZone::Nowhere;
     host_.RollDisplayNoteValues(NoteAt(Engine(RollNotePointed)(point.x(), point.y(), &zone)));
-    if (zone == Nowhere || host_.RollTools().mode != EditMode::Modify) return unsetCursor();
-    setCursor(zone == Body ? Qt::SizeVerCursor : Qt::SizeHorCursor);
+    if (zone == RollZone::Nowhere || host_.RollTools().mode != EditMode::Modify) return unsetCursor();
+    setCursor(zone == RollZone::Body ? Qt::SizeVerCursor : Qt::SizeHorCursor);
 }
 
 void PianoRoll::mouseReleaseEvent(QMouseEvent* event) {

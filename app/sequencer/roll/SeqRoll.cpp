@@ -48,7 +48,7 @@ void RollLabels::Draw(QPainter& painter) {
 
 // The form
 
-SeqRoll::SeqRoll() : EditorWindow(Number) {
+SeqRoll::SeqRoll() : EditorWindow(Number, {795, 200}) {
     PlaceTools();
     ConnectView();
     LayOut();

@@ -38,7 +38,7 @@ void Refine(PopUpMenuZeph& popUp, NoteLength note, const QString& name) {
 
 // The form
 
-SeqStaff::SeqStaff() : EditorWindow(Number) {
+SeqStaff::SeqStaff() : EditorWindow(Number, {800, 200}) {
     SetGround(*form_, Qt::white);
     PlaceTools();
     PlaceInformation();
@@ -81,7 +81,6 @@ void SeqStaff::PlaceInformation() {
     Place(lblLength, {542, 32, 46, 20});
     Place(StaffNoteLength, {590, 32, 70, 20});
     Place(lblPitch, {672, 10, 52, 20});
-    Place(StaffNotePitch, {726, 10, 300, 20});
     Place(lblVelocity, {672, 32, 52, 20});
     Place(StaffNoteVelocity, {726, 32, 40, 20});
     StaffNotePitch.setTextFormat(Qt::PlainText);
@@ -90,6 +89,7 @@ void SeqStaff::PlaceInformation() {
 void SeqStaff::Connect() {
     for (CScrollBar* bar : {&StaffXScrollBar, &StaffYScrollBar}) {
         bar->setTracking(false);
+        bar->setPageStep(20);
         On(*bar, "SeqStaff.ScrollBar.ValueChanged", [this] { ShowSong(); });
     }
     for (PopUpMenuZeph* tool : findChildren<PopUpMenuZeph*>())
@@ -107,6 +107,7 @@ void SeqStaff::LayOut() {
     constexpr int left = 10, top = 60, bar = 16;  // scroll bars and their buttons
     const bool hasRows = Settings().channel < 0;
     const int right = FormSize().width() - bar, bottom = FormSize().height() - bar - 5;
+    Place(StaffNotePitch, {726, 10, FormSize().width() - 730, 20});  // also shows lyrics and texts
     Place(staff, {left, top, right - left + (hasRows ? 0 : bar), bottom - top});
     Place(StaffYScrollBar, {right, top, bar, bottom - bar - top});
     Place(btnStaffScaleMin, {right, bottom - bar, bar, bar}, "Decrease scale");
@@ -197,7 +198,7 @@ std::optional<StaffInsertion> SeqStaff::Insertion() {
 void SeqStaff::ShowInformation(const StaffInformation& information) {
     const auto show = [](const StaffInformation::Item& item, QLabel& caption, QLabel& value) {
         caption.setText(item.caption);
-        value.setText(item.value);
+        value.setText(value.fontMetrics().elidedText(item.value, Qt::ElideRight, value.width()));
     };
     show(information.start, lblStart, StaffNoteStart);
     show(information.pitch, lblPitch, StaffNotePitch);

@@ -72,12 +72,11 @@ void Staff::paintEvent(QPaintEvent* event) {
 }
 
 std::optional<int32_t> Staff::MarkPlayedSigns() {
-    constexpr int32_t signReached = 1, pageLeft = 3;
     while (!Image().isNull()) {
         int32_t mode = 0, index = 0, bar = 0;
         Engine(StaffGetLiveDisplay)(&mode, &index, &bar);
-        if (mode == pageLeft) return bar;
-        if (mode != signReached) break;
+        if (mode == FollowMode::TurnPage) return bar;
+        if (mode != FollowMode::Reached) break;
         QPainter painter(&DrawingImage());
         update(DrawStaffSign(painter, index, scale_, true));
     }

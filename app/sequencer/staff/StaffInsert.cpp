@@ -29,6 +29,7 @@ private:
 class StaffInsert final : public Dialog {
 public:
     explicit StaffInsert(QWidget* window) : Dialog("Staff insert", {407, 307}, window) {
+        setWindowFlag(Qt::WindowCloseButtonHint);
         Place(lengths_, {QPoint(99, 14), lengths_.size()});
         Place(optNote, {20, 132, 67, 20});
         Place(optChord, {20, 164, 67, 20});
@@ -41,6 +42,7 @@ public:
         Place(btnOK, {99, 267, 80, 22});
         Place(btnCancel, {228, 267, 80, 22});
         optNote.setChecked(true);
+        setFocus();  // no button is proposed
 
         On(lengths_, &NoteLengths::Picked, "StaffInsert.Length.Action", [this](NoteLength length) { End(length); });
         On(btnChordSelect, "StaffInsert.btnChordSelect.Action", [this] { SelectChord(); });
@@ -64,9 +66,9 @@ private:
 
     void SelectChord() {
         optChord.setChecked(true);
-        auto [root, type, bass] = Chord();
+        int32_t root = 0, type = 0, bass = -1;
         if (!PickChord(root, type, bass, this)) return;
-        QByteArray name = TextOf(Engine(ChordNoteA), root);
+        QByteArray name = root < 0 ? "(none)" : TextOf(Engine(ChordNoteA), root);  // "dim" alone would be read as a D
         if (type > 0) name += TextOf(Engine(ChordTypeA), type);
         if (bass >= 0) name += '/' + TextOf(Engine(ChordNoteA), bass);
         txtChord.setText(name);

@@ -13,33 +13,14 @@
 #include "shared/program/Settings.h"
 #include "zephnumbers.h"
 
+using namespace StaffKind;
+
 namespace {
 
 /// A sign as the engine gives it.
 struct Sign {
     int32_t kind = 0, x = 0, y = 0, width = 0, height = 0, value = 0;
     QByteArray text;
-};
-
-enum Kind : int32_t {
-    Line = 2,
-    Signature = 3,
-    BlockRest = 4,
-    Dot = 14,
-    Sharp = 15,
-    Flat = 16,
-    Tie = 18,
-    BarNumber = 19,
-    BarLine = 20,
-    FinalBarLine = 21,
-    Stem = 28,
-    NewHead = 29,
-    Beam = 30,
-    PlainText = 32,
-    ChannelNumber = 33,
-    Lyric = 34,
-    Text = 35,
-    ChordSymbol = 36,
 };
 
 struct Glyph {
@@ -50,26 +31,26 @@ std::optional<Glyph> GlyphOf(int32_t kind) {
     static constexpr struct {
         int32_t kind;
         Glyph glyph;
-    } glyphs[] = {{1, {"clef22x50", "clef22x50"}},
-                  {5, {"rustkwart8x21", "rustkwart8x21red"}},
-                  {6, {"rust8ste10x14", "rust8ste10x14red"}},
-                  {7, {"rust16de13x20", "rust16de13x20red"}},
-                  {8, {"rust32de16x27", "rust32de16x27red"}},
-                  {9, {"nootheel12x9", "nootheel12x9red"}},
-                  {10, {"noothalflinks11x9", "noothalflinks11x9red"}},
-                  {11, {"noothalfrechts11x9", "noothalfrechts11x9red"}},
-                  {12, {"nootkwartlinks11x9", "nootkwartlinks11x9red"}},
-                  {13, {"nootkwartrechts11x9", "nootkwartrechts11x9red"}},
+    } glyphs[] = {{TrebleClef, {"clef22x50", "clef22x50"}},
+                  {QuarterRest, {"rustkwart8x21", "rustkwart8x21red"}},
+                  {EighthRest, {"rust8ste10x14", "rust8ste10x14red"}},
+                  {SixteenthRest, {"rust16de13x20", "rust16de13x20red"}},
+                  {ThirtySecondRest, {"rust32de16x27", "rust32de16x27red"}},
+                  {WholeHead, {"nootheel12x9", "nootheel12x9red"}},
+                  {DisplacedHalfHead, {"noothalflinks11x9", "noothalflinks11x9red"}},
+                  {HalfHead, {"noothalfrechts11x9", "noothalfrechts11x9red"}},
+                  {DisplacedFilledHead, {"nootkwartlinks11x9", "nootkwartlinks11x9red"}},
+                  {FilledHead, {"nootkwartrechts11x9", "nootkwartrechts11x9red"}},
                   {Sharp, {"sharp6x13", "sharp6x13red"}},
                   {Flat, {"flat5x12", "flat5x12red"}},
-                  {17, {"natural4x15", "natural4x15red"}},
-                  {22, {"flagstickup6x11", "flagstickup6x11red"}},
-                  {23, {"flagsstickup6x18", "flagsstickup6x18red"}},
-                  {24, {"flagsstickup6x25", "flagsstickup6x25red"}},
-                  {25, {"flagstickdown6x11", "flagstickdown6x11red"}},
-                  {26, {"flagsstickdown6x18", "flagsstickdown6x18red"}},
-                  {27, {"flagsstickdown6x25", "flagsstickdown6x25red"}},
-                  {31, {"clefbass22x28", "clefbass22x28"}}};
+                  {Natural, {"natural4x15", "natural4x15red"}},
+                  {FlagUp, {"flagstickup6x11", "flagstickup6x11red"}},
+                  {TwoFlagsUp, {"flagsstickup6x18", "flagsstickup6x18red"}},
+                  {ThreeFlagsUp, {"flagsstickup6x25", "flagsstickup6x25red"}},
+                  {FlagDown, {"flagstickdown6x11", "flagstickdown6x11red"}},
+                  {TwoFlagsDown, {"flagsstickdown6x18", "flagsstickdown6x18red"}},
+                  {ThreeFlagsDown, {"flagsstickdown6x25", "flagsstickdown6x25red"}},
+                  {BassClef, {"clefbass22x28", "clefbass22x28"}}};
     for (const auto& [known, glyph] : glyphs)
         if (known == kind) return glyph;
     return {};

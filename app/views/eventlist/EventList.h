@@ -10,13 +10,14 @@
 #include "platform/EventListField.h"
 #include "platform/Mouse.h"
 #include "platform/SpinWheel.h"
+#include "zephnumbers.h"
 
 /// Which events a list shows. The list of a style is that of its control area: it shows no lengths, and times and
 /// channels can't be changed there.
 struct ListedEvents {
-    int32_t slot = 0;       // a style's from 100 on
-    int32_t channel = 0;    // 1 to 16; 0: all
-    int32_t kind = 0;       // as EventListCreate has them; 0: all
+    int32_t slot = 0;     // a style's from 100 on
+    int32_t channel = 0;  // 1 to 16; 0: all
+    int32_t kind = EventListKind::All;
     int32_t barOffset = 0;  // of a style only: the first bar, from 0, and how many
     int32_t barLength = 0;
 };

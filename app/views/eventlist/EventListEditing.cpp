@@ -48,9 +48,8 @@ void EventList::Change(const Cell& cell, const std::function<void()>& work) {
 }
 
 void EventList::InsertEvent() {
-    constexpr int32_t controllers = 2;
     const int32_t original = CursorEventId();
-    const int32_t kind = IsControlArea() ? controllers : listed_.kind;
+    const int32_t kind = IsControlArea() ? EventListKind::Controllers : listed_.kind;
     host_.ChangeEvents(
         [&] { host_.InListedPart([&] { Engine(SmfInsertEvent)(listed_.slot, original, kind, listed_.channel, 0); }); });
 }

@@ -38,15 +38,16 @@ TEST_F(SequencerWindow, FillsItsWidthWithWholeBars) {
         int width;
         QRect overview;
     } cases[] = {
-        {830, {439, 48, 377, 328}}, {848, {439, 48, 395, 328}}, {474, {439, 48, 35, 328}},
-        {473, {439, 48, 17, 328}},  {99, {439, 48, 17, 328}},  // too small to be laid out
+        {848, {439, 48, 395, 328}},
+        {833, {439, 48, 377, 328}},
+        {99, {439, 48, 377, 328}},  // the window keeps room for its tools
     };
     for (const auto& [width, place] : cases) {
         Window()->SetFormSize({width, 490});
         QCoreApplication::processEvents();
         EXPECT_EQ(overview->geometry(), place) << width;
     }
-    EXPECT_EQ(SequencerWidth, 473);
+    EXPECT_EQ(SequencerWidth, 830);
 }
 
 TEST_F(SequencerWindow, CorrectsWhatIsTypedAndUsesIt) {

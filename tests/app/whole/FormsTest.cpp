@@ -21,6 +21,7 @@
 #include "pickers/PatchName.h"
 #include "pickers/Timesignature.h"
 #include "sequencer/arranger/SeqArrangerEdit.h"
+#include "sequencer/staff/StaffInsert.h"
 #include "views/eventlist/EventType.h"
 
 namespace {
@@ -101,6 +102,8 @@ void ExpectInOrder() {
         const QRect ink = InkOf(**control);
         EXPECT_LE(ink.width(), (*control)->width()) << NameOf(**control) << " is clipped";
         EXPECT_LE(ink.height(), (*control)->height()) << NameOf(**control) << " is clipped";
+        EXPECT_TRUE(ink.isEmpty() || form.rect().contains(InWindow(**control, ink)))
+            << NameOf(**control) << " is cut off by the window";
         for (auto other = controls.begin(); other != control; ++other)
             EXPECT_FALSE(InWindow(**control, ink).intersects(InWindow(**other, InkOf(**other))))
                 << NameOf(**control) << " overlaps " << NameOf(**other);
@@ -152,6 +155,15 @@ TEST_F(EveryForm, OfTheSong) {
     InDialog([] { RunMenuItem("EditCopyEvents"); }, [] { Click("btnOK"); });
     ExpectDialogsInOrder({"EditCutEvents", "EditPasteEvents", "EditInsert", "EditQuantize", "EditTranspose",
                           "EditHumanize", "EditAdjust", "EditChannels", "EditSlide", "EditProcessBarTriggers"});
+}
+
+TEST_F(EveryForm, OfTheSongViewsAtTheirSmallest) {
+    for (const int32_t id :
+         {WindowId::Sequencer, WindowId::EventList, WindowId::PianoRoll, WindowId::Arranger, WindowId::Staff}) {
+        Open(id).resize(1, 1);
+        ExpectInOrder();
+    }
+    InDialog([] { PickStaffInsertion(&InFront()); }, ExpectInOrder);
 }
 
 TEST_F(EveryForm, OfTheStyleEditor) {

@@ -39,7 +39,7 @@ struct StaffWindow : ProgramTest {
         for (int32_t index = 0, kind, x, y, width, height;; ++index) {
             Engine(StaffGetDrawObject)(&index, &kind, &x, &y, &width, &height, nullptr, nullptr, 0, nullptr, nullptr,
                                        nullptr);
-            if (index < 0 || kind == 13) return {x + width / 2, y + height / 2};
+            if (index < 0 || kind == StaffKind::FilledHead) return {x + width / 2, y + height / 2};
         }
     }
 
@@ -115,6 +115,32 @@ TEST_F(StaffWindow, TheDialogInsertsALyricInTheSongsCodePage) {
                  Click("btnOK");
              });
     EXPECT_TRUE(SavedBytes().contains("caf\xE9"));
+}
+
+TEST_F(StaffWindow, TheDialogInsertsAChordThatIsTypedOrPicked) {
+    Choose("popStaffMode", "Insert");
+    const QByteArray before = SavedBytes();
+    const auto inserted = [&](const std::function<void()>& choose) {
+        InDialog([] { Click(Page(), Head()); },
+                 [&] {
+                     choose();
+                     Click("btnOK");
+                 });
+        QString chord;
+        for (SongEvent event : EventsOf(0))
+            if (event.status == PseudoEventStatus::Chord) chord += GetEventValue1(0, event.id);
+        if (!chord.isEmpty()) RunMenuItem("EditUndo");
+        EXPECT_EQ(SavedBytes(), before);
+        return chord;
+    };
+    EXPECT_EQ(inserted([] { Type("txtChord", "am7/g"); }), "Am7/G");
+    EXPECT_EQ(inserted([] { Type("txtChord", "what"); }), "");
+    const std::pair<const char*, const char*> picks[] = {
+        {"", "C"}, {"PopRoot=F#;PopType=m7b5;PopBass=E", "F#m7b5/E"}, {"PopRoot=(none);PopType=dim", ""}};
+    for (const auto& pick : picks) {
+        const QString steps = QString(pick.first) + ";btnOK";
+        EXPECT_EQ(inserted([&] { InDialog([] { Click("btnChordSelect"); }, steps); }), pick.second);
+    }
 }
 
 TEST_F(StaffWindow, ANoteThatIsListenedToEndsAlsoWhenItHasGone) {

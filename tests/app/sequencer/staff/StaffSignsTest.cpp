@@ -39,7 +39,7 @@ TEST_F(StaffSheet, ShowsNotesWhichTurnRedWhileTheySound) {
     Engine(SmfSetEventLength)(0, note, "1");
     for (const int scale : {6, 7, 8}) {
         EXPECT_TRUE(Draw(scale));
-        const auto [head, box] = Find(13);
+        const auto [head, box] = Find(StaffKind::FilledHead);
         ASSERT_GE(head, 0);
         EXPECT_EQ(image.pixelColor(box.center()), Qt::black);
         QPainter painter(&image);
@@ -49,10 +49,11 @@ TEST_F(StaffSheet, ShowsNotesWhichTurnRedWhileTheySound) {
 }
 
 TEST_F(StaffSheet, LyricsStandBesideEachOther) {
-    Engine(SmfAddEventNoPointer)(0, 0, 144, 60, 100, 0, "");
-    for (const int32_t tick : {0, 240, 480}) Engine(SmfAddEventNoPointer)(0, tick, 5, 0, 0, 0, "Won-der-ful");
+    Engine(SmfAddEventNoPointer)(0, 0, MidiStatus::NoteOn, 60, 100, 0, "");
+    for (const int32_t tick : {0, 240, 480})
+        Engine(SmfAddEventNoPointer)(0, tick, MetaType::Lyric, 0, 0, 0, "Won-der-ful");
     Draw();
-    const auto [first, box] = Find(34);
+    const auto [first, box] = Find(StaffKind::Lyric);
     int32_t next = first + 1, kind, x, y;
     Engine(StaffGetDrawObject)(&next, &kind, &x, &y, nullptr, nullptr, nullptr, nullptr, 0, nullptr, nullptr, nullptr);
     EXPECT_TRUE(x > box.right() || y > box.bottom()) << "in a row of its own, if need be";
@@ -60,7 +61,7 @@ TEST_F(StaffSheet, LyricsStandBesideEachOther) {
 }
 
 TEST_F(StaffSheet, PreviewsANewNote) {
-    Engine(SmfAddEventNoPointer)(0, 0, 144, 60, 100, 0, "");
+    Engine(SmfAddEventNoPointer)(0, 0, MidiStatus::NoteOn, 60, 100, 0, "");
     Draw();
     int32_t left = 0, right = 0, top = 0, bottom = 0;
     Engine(StaffGetTicksPitchChannelAt)(300, 40, nullptr, 0, nullptr, 0, nullptr, nullptr, nullptr, nullptr, &left,
