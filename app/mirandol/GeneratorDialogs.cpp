@@ -1,13 +1,13 @@
 #include "mirandol/GeneratorDialogs.h"
 
 #include <QFrame>
-#include <QLabel>
 #include <algorithm>
 #include <functional>
 #include <limits>
 
 #include "mirandol/Generators.h"
 #include "pickers/PatchName.h"
+#include "platform/ClickLabel.h"
 #include "platform/Dialog.h"
 #include "platform/Forms.h"
 #include "platform/WindowOrder.h"
@@ -69,15 +69,13 @@ public:
 
     std::function<void()> Changed = [] {};
 
-    bool eventFilter(QObject* label, QEvent* event) override;
-
 private:
     void Show(const NoteDefinition& definition);
     void ShowVoice();
     void UpdateDefinitions();
     void ChoosePatch();
 
-    QLabel lblVoice{this};
+    ClickLabel lblVoice{this};
     NumberField txtPatch{this}, txtMsb{this}, txtLsb{this};
     PopUpMenuZeph popType{this}, popSubtype{this};
     FrequencyRows frequencies_{this, 130, 80};
@@ -115,12 +113,11 @@ MirandolEditInstr::MirandolEditInstr(const NoteDefinition& definition, QWidget* 
     Place(btnDelete, {265, 363, 80, 22});
     SetGround(lblVoice, Qt::white);
     lblVoice.setFrameShape(QFrame::StyledPanel);
-    lblVoice.setTextFormat(Qt::PlainText);
-    lblVoice.setAlignment(Qt::AlignCenter);
-    lblVoice.installEventFilter(this);
+    lblVoice.setCursor(Qt::PointingHandCursor);
     Show(definition);
 
     OnEveryChange(*this, "MirandolEditInstr.UpdateDefinitions", [this] { UpdateDefinitions(); });
+    On(lblVoice, &ClickLabel::Pressed, "MirandolEditInstr.lblVoice.MouseDown", [this] { ChoosePatch(); });
     On(btnOK, "MirandolEditInstr.btnOK.Action", [this] { accept(); });
     On(btnCancel, "MirandolEditInstr.btnCancel.Action", [this] { done(Cancelled); });
     On(btnDelete, "MirandolEditInstr.btnDelete.Action", [this] { done(Deleted); });
@@ -161,12 +158,6 @@ void MirandolEditInstr::ShowVoice() {
 void MirandolEditInstr::UpdateDefinitions() {
     ShowVoice();
     Changed();
-}
-
-bool MirandolEditInstr::eventFilter(QObject* label, QEvent* event) {
-    if (label != &lblVoice || event->type() != QEvent::MouseButtonPress) return Dialog::eventFilter(label, event);
-    Guarded("MirandolEditInstr.lblVoice.MouseDown", [this] { ChoosePatch(); });
-    return true;
 }
 
 void MirandolEditInstr::ChoosePatch() {

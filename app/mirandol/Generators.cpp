@@ -65,9 +65,9 @@ QString Text(const PercussionDefinition& one) {
     return PercussionName(one.drumNote) + QString(" [%1,%2]").arg(Text(one.frequencies)).arg(one.velocity);
 }
 
-uint16_t ChannelsThat(bool (*take)(int32_t channel, int32_t what), int32_t what) {
-    uint16_t channels = 0;
-    for (int32_t channel = 0; channel < 16; ++channel) channels |= take(channel, what) << channel;
+std::bitset<16> ChannelsThat(bool (*take)(int32_t channel, int32_t what), int32_t what) {
+    std::bitset<16> channels;
+    for (int32_t channel = 0; channel < 16; ++channel) channels[channel] = take(channel, what);
     return channels;
 }
 
@@ -145,5 +145,5 @@ int32_t VolumeOfChannel(int32_t channel) {
     const int32_t identifier = Engine(MirandolGetChannelIdent)(channel);
     if (identifier >= LoopChoice::FirstGenerator) return DefinitionOfChannel(channel).volume;
     const std::optional<Loop> loop = LoopOf(identifier);
-    return loop ? loop->volume : -1;
+    return loop ? loop->volume : noVolume;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QString>
+#include <bitset>
 #include <cstdint>
 #include <vector>
 
@@ -42,7 +43,7 @@ void AddDefinition(const PercussionDefinition& definition);
 struct PopUpEntry {
     QString text;
     int32_t identifier = LoopChoice::Nothing;  // a LoopChoice, or the id of a percussion generator
-    uint16_t channels = 0xFFFF;                // that are offered it, a bit each
+    std::bitset<16> channels = 0xFFFF;         // that are offered it
 };
 
 /// "None", the note generators, then the loops; each kind sorted by its texts.
@@ -51,5 +52,7 @@ std::vector<PopUpEntry> InstrumentEntries();
 /// "None", then the percussion generators, sorted.
 std::vector<PopUpEntry> PercussionEntries();
 
-/// The volume that comes with the channel's loop or note generator; -1 when it has neither.
+constexpr int32_t noVolume = -1;
+
+/// The volume that comes with the channel's loop or note generator; noVolume when it has neither.
 int32_t VolumeOfChannel(int32_t channel);

@@ -4,10 +4,10 @@
 
 #include <QScopeGuard>
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 #include "mirandol/GeneratorDialogs.h"
-#include "mirandol/Generators.h"
 #include "platform/Forms.h"
 #include "platform/Look.h"
 #include "platform/Picture.h"
@@ -24,6 +24,7 @@ namespace {
 const Command windowMirandol("WindowMirandol", MirandolPhone::Open);
 
 constexpr int rowDistance = 24;
+constexpr int32_t percussionSlots = 8;
 
 QString NameInRow(const char* control, int32_t row) { return QString("%1(%2)").arg(control).arg(row); }
 
@@ -54,11 +55,18 @@ void SetUp(CSlider& slider, int value) {
     slider.SetValueWithoutAction(value);
 }
 
-void Fill(PopUpMenuZeph& popUp, const std::vector<PopUpEntry>& entries, int32_t channel = 0) {
+void Fill(PopUpMenuZeph& popUp, const std::vector<PopUpEntry>& entries) {
     const QuietChange quiet = popUp.Quiet();
     popUp.clear();
-    for (const PopUpEntry& entry : entries)
-        if (entry.channels >> channel & 1) popUp.addItem(entry.text, entry.identifier);
+    for (const PopUpEntry& entry : entries) popUp.addItem(entry.text, entry.identifier);
+}
+
+/// With what it plays, also when that has been edited into a kind for other channels.
+std::vector<PopUpEntry> OfferedTo(int32_t channel, std::vector<PopUpEntry> entries) {
+    const int32_t played = Engine(MirandolGetChannelIdent)(channel);
+    std::erase_if(entries,
+                  [=](const PopUpEntry& entry) { return !entry.channels[channel] && entry.identifier != played; });
+    return entries;
 }
 
 void EditLoop(int32_t channel) {
@@ -100,7 +108,7 @@ MirandolPhone::ChannelRow::ChannelRow(int32_t number, QWidget* form)
 MirandolPhone::PercussionRow::PercussionRow(int32_t number, QWidget* form)
     : slot(number), popPercussion(form), btnEditPercussion("Edit", form) {
     const int top = 240 + slot * rowDistance;
-    PlaceAs(popPercussion, NameInRow("popPercussion", slot), {650, top, 196, 20}, "Select a percussion instrument.");
+    PlaceAs(popPercussion, NameInRow("popPercussion", slot), {650, top, 212, 20}, "Select a percussion instrument.");
     PlaceAs(btnEditPercussion, NameInRow("btnEditPercussion", slot), {868, top - 1, 52, 22},
             "Edit the percussion instrument definition.");
 }
@@ -113,7 +121,7 @@ MirandolPhone::MirandolPhone() : MainWindow(Number) {
     PaintWallPaper(*form_);
     CreateControls();
     for (int32_t channel = 0; channel < 16; ++channel) Connect(channels_.emplace_back(channel, form_));
-    for (int32_t slot = 0; slot < 8; ++slot) Connect(percussion_.emplace_back(slot, form_));
+    for (int32_t slot = 0; slot < percussionSlots; ++slot) Connect(percussion_.emplace_back(slot, form_));
     Connect();
     ShowConductor();
     PopulateInstruments();
@@ -135,7 +143,7 @@ void MirandolPhone::CreateControls() {
     AddCaption(form_, "loops", {444, 15, 46, 20});
     AddCaption(form_, "tempo", {517, 15, 41, 20}, Qt::AlignRight);
     Place(txtTempo, {570, 14, 52, 22});
-    AddCaption(form_, "beats/bar", {634, 15, 55, 20}, Qt::AlignRight);
+    AddCaption(form_, "beats/bar", {629, 15, 60, 20}, Qt::AlignRight);
     Place(popBeats, {701, 15, 68, 20});
     AddCaption(form_, "ticks/beat", {781, 15, 59, 20}, Qt::AlignRight);
     Place(popTicks, {852, 15, 68, 20});
@@ -223,7 +231,7 @@ void MirandolPhone::PopulateInstruments() {
     Engine(MirandolMidiLoopsInit)();
     const std::vector<PopUpEntry> entries = InstrumentEntries();
     for (ChannelRow& row : channels_) {
-        Fill(row.popChannelInstrument, entries, row.channel);
+        Fill(row.popChannelInstrument, OfferedTo(row.channel, entries));
         ShowInstrument(row);
     }
 }
@@ -231,10 +239,12 @@ void MirandolPhone::PopulateInstruments() {
 /// What the engine has for the channel, whoever chose it.
 void MirandolPhone::ShowInstrument(ChannelRow& row) {
     const int32_t identifier = Engine(MirandolGetChannelIdent)(row.channel), volume = VolumeOfChannel(row.channel);
-    const bool isNew = identifier != row.identifier || volume != row.ownVolume;
-    row.identifier = identifier;
-    row.ownVolume = volume;
-    if (isNew && volume >= 0) row.sliderVolume.SetValueWithoutAction(volume);
+    const bool isOther = std::exchange(row.identifier, identifier) != identifier;
+    const bool hasOtherVolume = std::exchange(row.ownVolume, volume) != volume;
+    if ((isOther || hasOtherVolume) && volume != noVolume) {
+        row.sliderVolume.SetValueWithoutAction(volume);
+        if (!isOther) SetArrangementChannel(row, volume);  // it may have been stored through another channel
+    }
     row.popChannelInstrument.SetIndexWithoutAction(row.popChannelInstrument.findData(identifier));
     row.btnEdit.setVisible(identifier != LoopChoice::Nothing);
     SetHelpTag(&row.btnEdit, identifier >= LoopChoice::FirstGenerator ? "Edit the note generator definitions"
@@ -262,7 +272,7 @@ void MirandolPhone::Solo(const ChannelRow& alone) {
 
 void MirandolPhone::Edit(ChannelRow& row) {
     // Meanwhile the auto-conductor leaves the channel alone, or the dialog would write into another generator.
-    Engine(MirandolSetArrangementChannel)(row.channel, false, row.chkMute.isChecked(), -1, false);
+    Engine(MirandolSetArrangementChannel)(row.channel, false, row.chkMute.isChecked(), noVolume, false);
     const auto release = qScopeGuard([&] { SetArrangementChannel(row); });
     if (Engine(MirandolGetChannelIdent)(row.channel) < LoopChoice::FirstGenerator) return EditLoop(row.channel);
     EditNoteGenerator(row.channel, this);

@@ -5,6 +5,7 @@
 #include <deque>
 
 #include "mirandol/ChordField.h"
+#include "mirandol/Generators.h"
 #include "platform/Controls.h"
 #include "platform/NumberField.h"
 #include "shared/program/MainWindows.h"
@@ -36,7 +37,7 @@ private:
         CSlider sliderVolume;
         PushButton btnEdit;
         int32_t identifier = LoopChoice::Nothing;  // what the row shows,
-        int32_t ownVolume = -1;                    // and the volume that came with it
+        int32_t ownVolume = noVolume;              // and the volume that came with it
     };
     struct PercussionRow {
         PercussionRow(int32_t number, QWidget* form);
@@ -57,7 +58,7 @@ private:
     void PopulateInstruments();
     void ShowInstrument(ChannelRow& row);
     void ChooseInstrument(ChannelRow& row);
-    void SetArrangementChannel(const ChannelRow& row, int32_t volume = -1, bool store = false);
+    void SetArrangementChannel(const ChannelRow& row, int32_t volume = noVolume, bool store = false);
     void Solo(const ChannelRow& alone);
     void Edit(ChannelRow& row);
     void PopulatePercussion();

@@ -151,7 +151,9 @@ const char* TextSlot(const QString& item) {
 }
 
 bool CanRun(const QString& item) {
-    return TextSlot(item) ? GlobalStuff::TextHasFocus() : Command::Find(item) != nullptr;
+    if (!TextSlot(item)) return Command::Find(item) != nullptr;
+    if (!GlobalStuff::TextHasFocus()) return false;
+    return item == "EditCopy" || !QApplication::focusWidget()->property("readOnly").toBool();  // the slots don't look
 }
 
 void Run(const QString& item) {

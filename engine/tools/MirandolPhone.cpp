@@ -185,10 +185,12 @@ void CMirandolPhone::SetChannelInstrument(int32_t channel, CInstrument instrumen
     const auto soundOf = [](const CInstrument& one) {
         return std::tuple(one.program, one.bankMsb, one.bankLsb, one.volume);
     };
-    const bool sounds = place == chosen.now.instrument && soundOf(instrument) != soundOf(changed);
+    const bool soundsOther = soundOf(instrument) != soundOf(changed);
     if (instrument.volume != changed.volume) chosen.volume = -1;
     changed = instrument;
-    if (sounds) SetUp(channel);
+    if (!soundsOther) return;
+    for (int32_t i = 0; i < 16; ++i)
+        if (channels_[size_t(i)].now.instrument == place) SetUp(i);
 }
 
 void CMirandolPhone::DeleteInstrument(int32_t channel) {
@@ -214,7 +216,10 @@ void CMirandolPhone::RestoreInstrument(int32_t channel) {
     }
     instruments_[place] = instrument;
     chosen.generator = {};
-    if (chosen.now.instrument >= 0) SetUp(channel);
+    for (int32_t i = 0; i < 16; ++i) {
+        const int32_t played = channels_[size_t(i)].now.instrument;
+        if (played >= 0 && (i == channel || size_t(played) == place)) SetUp(i);
+    }
 }
 
 // Drums

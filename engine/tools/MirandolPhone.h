@@ -102,6 +102,8 @@ private:
         std::shared_ptr<const MidiLoop> loop;
         int32_t number = nothing;      // of the loop
         int32_t instrument = nothing;  // place in the list
+
+        bool operator==(const Choices&) const = default;
     };
     struct Channel {
         Choices now, next;

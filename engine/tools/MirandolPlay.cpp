@@ -99,8 +99,10 @@ void CMirandolPhone::ChooseByChance(int32_t channel) {
     if (loop < 0 && instrument < 0) return;
     const bool takesLoop = loop >= 0 && (instrument < 0 || zeph::Draw(random_, 100) < arrangement_.balance);
     Channel& chosen = channels_[size_t(channel)];
-    // This frees nothing: the list holds every loop that a channel has.
-    chosen.next = takesLoop ? Choices{loops_[size_t(loop)], loop, nothing} : Choices{nullptr, nothing, instrument};
+    const Choices drawn =
+        takesLoop ? Choices{loops_[size_t(loop)], loop, nothing} : Choices{nullptr, nothing, instrument};
+    if (drawn == chosen.Wanted()) return;  // it keeps the volume that the user has given it
+    chosen.next = drawn;                   // frees nothing: the list holds every loop that a channel has
     chosen.waits = true;
     chosen.volume = takesLoop ? chosen.next.loop->volume : -1;
 }

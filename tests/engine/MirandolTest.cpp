@@ -397,4 +397,7 @@ TEST_F(Mirandol, TheAutoConductorChoosesLoopsAsOftenAsAskedFor) {
         EXPECT_EQ(MirandolGetChannelIdent(10), 2);
         EXPECT_EQ(MirandolGetChannelIdent(1), -1);
     }
+    MirandolSetArrangementChannel(10, 1, 0, 33, 0);
+    MirandolPlayStart();
+    EXPECT_EQ(zephSeq->port.State(10).values[7], 33) << "the same loop again keeps the volume that it was given";
 }

@@ -128,12 +128,15 @@ bool GlobalStuff::LoadMidiFile(const QString& file, int32_t slot) {
 
 bool GlobalStuff::SaveMidiFile(const QString& file, int32_t slot) {
     return Guarded("Global.SaveMidiFile", [&] {
-        if (slot != SequenceSlot::Loops && !OpenedMidiLoops.isEmpty() &&
-            QFileInfo(file) == QFileInfo(OpenedMidiLoops)) {
+        const bool isLibrary = !OpenedMidiLoops.isEmpty() && QFileInfo(file) == QFileInfo(OpenedMidiLoops);
+        if (slot != SequenceSlot::Loops && isLibrary) {
             TellNotSaved("MIDI file", file, "It holds the MIDI loops. Choose another name for the song.");
             return false;
         }
+        // A copy of the loops is not what the next start loads.
+        const bool staysChanged = slot == SequenceSlot::Loops && !isLibrary && Engine(SmfIsDirty)(slot) == 1;
         if (!Save("MIDI file", file, slot, slot, Engine(SmfSavePrepare), Engine(SmfSaveGetBuffer))) return false;
+        if (staysChanged) Engine(SmfSetDirty)(slot);
         FilesCutShort.removeAll(file);
         return true;
     });

@@ -1,3 +1,4 @@
+#include <QAction>
 #include <QContextMenuEvent>
 #include <QFile>
 #include <QRegularExpression>
@@ -15,6 +16,7 @@
 #include "shared/play/Edits.h"
 #include "shared/program/Program.h"
 #include "shared/program/Settings.h"
+#include "shell/App.h"
 #include "views/eventlist/EventList.h"
 
 using namespace GlobalStuff;
@@ -231,6 +233,45 @@ TEST_F(Loops, EditsAndDeletesANoteGenerator) {
     EXPECT_EQ(SentNotes(), "");
 }
 
+TEST_F(Loops, AllChannelsThatShareAGeneratorFollowIt) {
+    const auto edit = [] { Click(In("btnEdit", 0)); };
+    const auto last = [](const std::string& sent, const std::string& kind) {
+        return sent.substr(sent.rfind(kind) + kind.size(), 2);
+    };
+    for (const int row : {0, 1}) Choose(Instrument(row), piano);
+    InDialog(edit, [&] {
+        RunEventLoop();
+        Type("txtPatch", "4");
+        EXPECT_EQ(last(Sent(), "c1 "), "04");
+        Type("txtVolume", "16");
+        Click("btnCancel");
+    });
+    const std::string sent = Sent();
+    EXPECT_EQ(last(sent, "c1 "), "00");
+    EXPECT_EQ(last(sent, "b1 07 "), "50");
+
+    Click("chkVolEdit");
+    Control<QSlider>(In("sliderVolume", 0)).setValue(17);
+    EXPECT_EQ(Control<QSlider>(In("sliderVolume", 1)).value(), 17);
+    EXPECT_EQ(last(Sent(), "b1 07 "), "11");
+
+    InDialog(edit, [] {
+        Choose("popType", "bass");
+        Click("btnOK");
+    });
+    EXPECT_EQ(Shown(Instrument(1)), "000 Acoustic Grand Piano: {bass,830,E4-C6,17,70}");
+    EXPECT_EQ(Control<QComboBox>(Instrument(2)).findText(Shown(Instrument(1))), -1);
+}
+
+TEST_F(Loops, NothingIsPastedIntoTheConductorsFields) {
+    for (const char* field : {"txtTempo", "txtChordsSequence"}) {
+        Control(field).setFocus();
+        App::Instance().Menus.EnableItems();
+        EXPECT_TRUE(App::Instance().Menus.Item("EditCopy")->isEnabled());
+        EXPECT_FALSE(App::Instance().Menus.Item("EditPaste")->isEnabled());
+    }
+}
+
 TEST_F(Loops, NewGeneratorsAreThereAfterARestart) {
     const size_t drums = PercussionEntries().size();
     InDialog([] { Click("btnNewPercussion"); }, [] { Click("btnCancel"); });
@@ -323,6 +364,9 @@ TEST_F(Loops, AnEditedLoopIsHeardAtOnceAndOfferedForSaving) {
     EXPECT_EQ(CurrentSeqId, SequenceSlot::Song);
     EXPECT_EQ(Playing(), 1);
     Click(In("btnEdit", 9));
+    Boxes.Files = {File("copy.mid")};
+    RunMenuItem("FileSaveMidiFileAs");
+    Boxes.Take();
     Boxes.Answers = {QMessageBox::Cancel, QMessageBox::Yes};
     EXPECT_FALSE(MayQuit());
     EXPECT_EQ(Boxes.Take(), "MIDI loops have been changed, do you want to save them?");

@@ -20,9 +20,11 @@
 #include "pickers/NoteLengths.h"
 #include "pickers/PatchName.h"
 #include "pickers/Timesignature.h"
+#include "platform/Progress.h"
 #include "sequencer/arranger/SeqArrangerEdit.h"
 #include "sequencer/staff/StaffInsert.h"
 #include "views/eventlist/EventType.h"
+#include "views/eventlist/NoteGenerator.h"
 
 namespace {
 
@@ -164,6 +166,34 @@ TEST_F(EveryForm, OfTheSongViewsAtTheirSmallest) {
         ExpectInOrder();
     }
     InDialog([] { PickStaffInsertion(&InFront()); }, ExpectInOrder);
+}
+
+TEST_F(EveryForm, OfTheTweaker) {
+    Open(WindowId::Sequencer);
+    InDialog([] { RunMenuItem("EditTweak"); },
+             [] {
+                 for (int tab = 0; tab < 3; ++tab) {
+                     Control<QTabWidget>("TabPanel1").setCurrentIndex(tab);
+                     ExpectInOrder();
+                 }
+             });
+    const Progress progress;
+    ExpectInOrder();
+}
+
+/// Without loops and note generators, whose entries are read in the open list.
+struct EveryLoopForm : ProgramTest {
+    EveryLoopForm() : ProgramTest(EditionCode::Mirandol) {}
+};
+
+TEST_F(EveryLoopForm, WithItsDialogs) {
+    MainWindow* window = &Open(WindowId::Mirandol);
+    for (auto* button : window->findChildren<QPushButton*>()) button->show();
+    ExpectInOrder();
+    for (const char* button : {"btnNewNoteGenerator", "btnNewPercussion"})
+        InDialog([button] { Click(button); }, ExpectInOrder);
+    InDialog([&] { PickNoteGenerator({}, window); }, ExpectInOrder);
+    ExpectDialogsInOrder({"About"});
 }
 
 TEST_F(EveryForm, OfTheStyleEditor) {
