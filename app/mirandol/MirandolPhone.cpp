@@ -52,6 +52,9 @@ void PaintWallPaper(QWidget& form) {
 void SetUp(CSlider& slider, int value) {
     slider.setTracking(false);
     slider.setPageStep(20);
+    QPalette colours;
+    colours.setColor(QPalette::Highlight, QColor(0x00, 0x68, 0xA6));  // the usual blue is lost on the dark ground
+    slider.setPalette(colours);
     slider.SetValueWithoutAction(value);
 }
 

@@ -23,10 +23,14 @@ public:
     /// Shows how much is done. False when the user has cancelled.
     bool Show(size_t done, size_t total);
 
-    /// Closing the window cancels too. It stays until the work has noticed.
+    /// The window stays until the work has noticed.
     void reject() override { cancelled_ = true; }
 
     bool eventFilter(QObject* button, QEvent* event) override;
+
+protected:
+    /// Cancels too, and closes at once: a window that refuses would hold up a quit.
+    void closeEvent(QCloseEvent* /*event*/) override { reject(); }
 
 private:
     inline static bool open_ = false;

@@ -48,6 +48,8 @@ std::shared_ptr<CMidiSequence> BuildLoops(const StyleMap& styles) {
                           .value1 = signature.numerator,
                           .value2 = signature.denominator,
                           .status = MetaType::TimeSignature});
+        // An empty bar first: the editor of a loop opens a bar ahead of it, and would show the notes of another one.
+        start = library->BarStart(library->BarAt(start) + 1);
         library->Add({.ticks = start, .status = MetaType::Marker}, name);
         constexpr int32_t bars = 4;
         const auto loop = Play(style, "Main C", bars);
@@ -63,8 +65,8 @@ std::shared_ptr<CMidiSequence> BuildLoops(const StyleMap& styles) {
             }
         }
         start = library->BarStart(library->BarAt(start) + bars);
+        library->Add({.ticks = start, .status = MetaType::Marker}, "END");
     }
-    library->Add({.ticks = start, .status = MetaType::Marker}, "END");
     return library;
 }
 

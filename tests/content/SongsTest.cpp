@@ -166,7 +166,7 @@ TEST(DeliveredLoops, BeginWithTheirInstruments) {
         if (event.status == MetaType::Marker) {
             start = event.ticks;
             EXPECT_EQ(library.BarStart(library.BarAt(start)), start) << library.Details(id).text;
-            ++loops;
+            loops += library.Details(id).text != "END";
         } else if ((event.status & 0xF0) == 192) {
             programAt[channel] = event.ticks;
         } else if (IsNoteOn(event.status)) {

@@ -350,9 +350,9 @@ TEST_F(Loops, AnEditedLoopIsHeardAtOnceAndOfferedForSaving) {
     PlayChords("C");
     Click(In("btnEdit", 9));
     EXPECT_EQ(Shown("popIncludeChannels"), "10");
-    EXPECT_EQ(Control<EventList>().CursorTicks() / 1920, 3);
+    EXPECT_EQ(Control<EventList>().CursorTicks() / 1920, 5) << "the empty bar ahead of the loop";
     Sent();
-    EditSong([] { AddEvent(CurrentSeqId, 4 * 1920 + 480, 0x99, 1, 99); });
+    EditSong([] { AddEvent(CurrentSeqId, 6 * 1920 + 480, 0x99, 1, 99); });
     ShowAndSendSong();
     Pass(600);
     const std::string sent = Sent();

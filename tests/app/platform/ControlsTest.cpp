@@ -273,6 +273,11 @@ TEST(LongWork, ShowsItsProgressAndCanBeCancelled) {
         EXPECT_TRUE(progress.isVisible());
         EXPECT_FALSE(progress.Show(4, 10));
     }
+    {
+        Progress progress;
+        EXPECT_TRUE(progress.close()) << "or a quit would be refused";
+        EXPECT_FALSE(progress.Show(1, 10));
+    }
     EXPECT_EQ(QApplication::overrideCursor(), nullptr);
 }
 
