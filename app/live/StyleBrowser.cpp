@@ -95,5 +95,6 @@ void StyleBrowser::resizeEvent(QResizeEvent*) {
     ListHeading_->setGeometry(0, 0, width(), heading);
     ListStyles_->setGeometry(0, heading, width(), height() - heading);
     ListStyles_->setFont(TextFont("Arial", ListStyles_->height() < 200 ? 12 : 0, true));
+    if (selected_ >= 0) ListStyles_->scrollToItem(ListStyles_->item(selected_));
     ShowHeading();
 }

@@ -1,5 +1,6 @@
 // The settings window: its tabs, the backups, and Exit, which is the only way out.
 
+#include <QScopeGuard>
 #include <QScreen>
 #include <QShowEvent>
 #include <utility>
@@ -118,13 +119,15 @@ private:
 
     void Apply() {
         const BlockedInput blocked;
-        const std::pair keySurface(LiveUItype, LiveUIbuttons);
+        // Also after a failure: the new key surface may be in force by then.
+        const auto showKeys = qScopeGuard([before = std::pair(LiveUItype, LiveUIbuttons)] {
+            if (before != std::pair(LiveUItype, LiveUIbuttons))
+                AfterTicks("Preferences.btnExit.Action", ReopenLiveWindow);
+        });
         for (SettingsTab* tab : tabs_) tab->Apply();
         Engine(SetPrefAdvanced)(ctrlDefault1, ctrlDefault7, ctrlDefault10, ctrlDefault91, ctrlDefault93,
                                 styleLoudnessCorrection, styleLoudnessVolume, styleLoudnessVelocity, xfChords,
                                 harmonyPerc, midiFileType, midiFileSubType);
-        if (keySurface != std::pair(LiveUItype, LiveUIbuttons))
-            AfterTicks("Preferences.btnExit.Action", ReopenLiveWindow);
     }
 
     void LoadBackup() {

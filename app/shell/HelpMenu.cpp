@@ -58,7 +58,7 @@ const Command manual("HelpManual", [] { ShowHelpTopic(FirstTopic()); });
 const Command website("HelpWebsite", [] {
     const QString site = WEBSITE;  // a setting of the build
     if (site.isEmpty()) return ShowHelpTopic(FirstTopic());
-    ShowPage(QUrl(site + (site.endsWith('/') ? "" : "/") + ProductNameShort + "/index.htm"));
+    ShowPage(QUrl::fromUserInput(site + (site.endsWith('/') ? "" : "/") + ProductNameShort + "/index.htm"));
 });
 
 }  // namespace

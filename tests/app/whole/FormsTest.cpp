@@ -142,7 +142,7 @@ TEST_F(EveryForm, OfTheLiveWindow) {
         KeyAction key = ReadKeyAction(43);
         InDialog([&] { show(key, live); }, ExpectInOrder);
     }
-    ExpectDialogsInOrder({"FileSaveRecording"});
+    ExpectDialogsInOrder({"FileSaveRecording", "About"});
 }
 
 TEST_F(EveryForm, OfTheSong) {
