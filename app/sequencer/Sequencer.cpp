@@ -64,7 +64,7 @@ void Sequencer::Layout() {
 
     AddLabel(form_, "from:", {120, 15, 38, 20});
     AddLabel(form_, "thru:", {208, 15, 30, 20});
-    AddLabel(form_, "Tempo:", {602, 14, 51, 20});
+    AddLabel(form_, "Tempo:", {602, 15, 51, 20});
     AddLabel(form_, "ch.", {75, 400, 25, 19}, Qt::AlignHCenter);
     AddLabel(form_, "vel.", {111, 400, 29, 19}, Qt::AlignHCenter);
     AddLabel(form_, "Melody:", {10, 422, 59, 20});

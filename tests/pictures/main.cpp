@@ -140,7 +140,7 @@ QImage Picture(const Piece& piece, int scale) {
     QImage image(width * sharpness, height * sharpness, QImage::Format_RGB32);
     image.setDevicePixelRatio(sharpness);
     image.fill(Qt::white);
-    MeasureStaffTexts(0, scale);
+    MeasureStaffTexts(scale);
     int32_t bar = 1, row = 0, rows = 0;
     Engine(StaffCreate)(0, piece.channel, 0, &bar, width, height, piece.grid, piece.resolution, scale, &row, &rows);
     QPainter painter(&image);

@@ -21,15 +21,15 @@ const Command windowArranger("WindowSeqArranger", SeqArranger::Open);
 SeqArranger::SeqArranger() : MainWindow(Number) {
     form_->setMinimumSize(690, 300);
     SetGround(*form_, QColor(0xE6E6E6));
-    Place(btnPlay, {21, 4, 53, 21}, "Start playing the MIDI file or stop when it is already playing");
+    Place(btnPlay, {21, 5, 53, 22}, "Start playing the MIDI file or stop when it is already playing");
     AddLabel(form_, "from:", {86, 6, 38, 20});
     Place(txtFrom, {123, 5, 36, 22}, "Specify at which measure to start playing.");
     AddLabel(form_, "thru:", {171, 6, 32, 20});
     Place(txtThru, {205, 5, 36, 22}, "Specify at which measure to stop playing. Empty plays thru end.");
     Place(chkLoop, {257, 6, 55, 20}, "Check for continuous play of selected range.");
-    Place(btnGenerate, {358, 4, 77, 21}, "Create accompaniment and/or harmony");
-    Place(chkAccomp, {447, 4, 113, 20}, "Create accompaniment in channels 9-16 based on the chords, styles and parts.");
-    Place(chkHarmony, {563, 4, 118, 20},
+    Place(btnGenerate, {358, 5, 77, 22}, "Create accompaniment and/or harmony");
+    Place(chkAccomp, {447, 6, 113, 20}, "Create accompaniment in channels 9-16 based on the chords, styles and parts.");
+    Place(chkHarmony, {563, 6, 118, 20},
           "Create melody harmony in channel 1-4 using  the melody in channel 1, the multivoice directives and the "
           "chords.");
     Place(Arranger, {21, 37, 632, 253});

@@ -66,14 +66,14 @@ void SeqRoll::PlaceTools() {
     AddLabel(form_, "Velocity", {349, 28, 61, 20}, Qt::AlignHCenter);
     Place(popRollGrid, {434, 4, 144, 20}, "Snap inserted and edited notes to the specified interval.");
     AddLabel(form_, "Grid", {434, 28, 144, 20}, Qt::AlignHCenter);
-    AddLabel(form_, "Start:", {590, 6, 35, 20});
-    Place(RollNoteStart, {627, 6, 83, 20});
-    AddLabel(form_, "Length:", {590, 26, 50, 20});
-    Place(RollNoteLength, {641, 26, 53, 20});
-    AddLabel(form_, "Pitch:", {712, 6, 36, 20}, Qt::AlignRight);
-    Place(RollNotePitch, {752, 6, 40, 20});
-    AddLabel(form_, "Velocity:", {694, 26, 54, 20}, Qt::AlignRight);
-    Place(RollNoteVelocity, {752, 26, 40, 20});
+    AddLabel(form_, "Start:", {590, 4, 35, 20});
+    Place(RollNoteStart, {627, 4, 83, 20});
+    AddLabel(form_, "Length:", {590, 28, 50, 20});
+    Place(RollNoteLength, {641, 28, 53, 20});
+    AddLabel(form_, "Pitch:", {712, 4, 36, 20}, Qt::AlignRight);
+    Place(RollNotePitch, {752, 4, 40, 20});
+    AddLabel(form_, "Velocity:", {694, 28, 54, 20}, Qt::AlignRight);
+    Place(RollNoteVelocity, {752, 28, 40, 20});
     lblChannel.setAlignment(Qt::AlignCenter);
     SetChoosers({&popRollChannel, &lblChannel});
 

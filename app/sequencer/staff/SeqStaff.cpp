@@ -1,5 +1,6 @@
 #include "sequencer/staff/SeqStaff.h"
 
+#include <QFileInfo>
 #include <QPrintDialog>
 #include <QPrinter>
 #include <QScopeGuard>
@@ -175,10 +176,12 @@ void SeqStaff::Follow(const SongPosition& position, bool jumped) {
 }
 
 void SeqStaff::Print() {
-    StopPlayingAndWait();
+    const QString name = QFileInfo(FileOfCurrentSong()).baseName();
     QPrinter printer(QPrinter::HighResolution);
+    printer.setDocName(name.isEmpty() ? "Untitled" : name);  // the dialog proposes it for a PDF file
     QPrintDialog dialog(&printer, this);
     if (dialog.exec() != QDialog::Accepted) return;
+    StopPlayingAndWait();
     const auto show = qScopeGuard([this] { DisplaySequencerWindow(this); });
     PrintStaff(printer, Settings());
 }

@@ -48,7 +48,7 @@ Staff::Staff(StaffHost& host, QWidget* parent) : Canvas(parent), host_(host) { s
 
 StaffLayout Staff::PaintStaff(const StaffSettings& settings, StaffStart start) {
     scale_ = settings.StaffLineHeight;
-    MeasureStaffTexts(CurrentSeqId, scale_);
+    MeasureStaffTexts(scale_);
     const StaffLayout layout = LayOutStaff(settings, StaffMedium::Screen, start, size());
     Refresh();
     if (spot_) DragNote(spot_->point);  // something else may lie there now

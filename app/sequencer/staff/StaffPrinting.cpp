@@ -1,12 +1,10 @@
 #include "sequencer/staff/StaffPrinting.h"
 
-#include <QFileInfo>
 #include <QPainter>
 #include <QPrinter>
 
 #include "platform/Look.h"
 #include "platform/Messages.h"
-#include "shared/files/SongsAndStyles.h"
 
 namespace {
 
@@ -14,10 +12,7 @@ namespace {
 class StaffSheets {
 public:
     StaffSheets(QPrinter& printer, const StaffSettings& settings)
-        : printer_(printer), settings_(settings), size_(printer.pageLayout().paintRectPoints().size()) {
-        const QString name = QFileInfo(GlobalStuff::FileOfCurrentSong()).baseName();
-        printer.setDocName(name.isEmpty() ? "Untitled" : name);
-    }
+        : printer_(printer), settings_(settings), size_(printer.pageLayout().paintRectPoints().size()) {}
 
     bool PrintCopy() {
         for (int32_t page = 1, bar = 1; bar >= 0; ++page)
@@ -63,7 +58,7 @@ private:
             const QString title = printer_.docName();
             painter_.drawText(middle - painter_.fontMetrics().horizontalAdvance(title) / 2, 30, title);
         }
-        painter_.setFont(TextFont({}, (3 * scale + 1) / 2));
+        painter_.setFont(TextFont({}, StaffTextSize(scale)));
         painter_.drawText(middle, size_.height() - 12, QString::number(page));
     }
 
@@ -77,7 +72,7 @@ private:
 
 void PrintStaff(QPrinter& printer, const StaffSettings& settings) {
     const QString failure = "The staff could not be printed.";
-    MeasureStaffTexts(GlobalStuff::CurrentSeqId, settings.StaffLineHeight);
+    MeasureStaffTexts(settings.StaffLineHeight);
     StaffSheets sheets(printer, settings);
     const int copies = printer.supportsMultipleCopies() ? 1 : printer.copyCount();
     for (int copy = 0; copy < copies; ++copy)

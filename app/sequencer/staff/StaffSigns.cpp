@@ -66,7 +66,7 @@ QFont FontOf(int32_t kind, int scale) {
     // Song texts in Windows ANSI show in the font chosen in the lyrics editor.
     const bool isChosen =
         (kind == Lyric || kind == Text) && !GlobalStuff::Unicode && GlobalStuff::KaraokeFontNameEditor != "Courier New";
-    return TextFont(isChosen ? GlobalStuff::KaraokeFontNameEditor : QString(), (3 * scale + 1) / 2);
+    return TextFont(isChosen ? GlobalStuff::KaraokeFontNameEditor : QString(), StaffTextSize(scale));
 }
 
 /// A bow that hangs between two heads or, with a negative height, arches over them. It is thickest in the middle.
@@ -137,7 +137,8 @@ std::optional<Sign> SignAt(int32_t index) {
 
 }  // namespace
 
-void MeasureStaffTexts(int32_t slot, int scale) {
+void MeasureStaffTexts(int scale) {
+    const int32_t slot = GlobalStuff::CurrentSeqId;
     char text[4096] = "";  // of a longer one the start is wide enough
     const QFontMetrics sung(FontOf(Lyric, scale)), named(FontOf(ChordSymbol, scale));
     int32_t event = 0, kind = 0;

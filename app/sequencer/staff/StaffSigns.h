@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QRect>
+#include <QString>
 #include <cstdint>
 
 class QPainter;
@@ -33,8 +34,11 @@ enum class StaffMedium : int32_t { Screen, Paper };
 /// Lays out a page of the current song. The engine keeps only this one, for drawing and for the mouse.
 StaffLayout LayOutStaff(const StaffSettings& settings, StaffMedium medium, StaffStart start, QSize size);
 
-/// Tells the engine how large the song's texts are. It wants to know ahead of each layout.
-void MeasureStaffTexts(int32_t slot, int scale);
+/// Of words and numbers, in pixels.
+constexpr int StaffTextSize(int scale) { return (3 * scale + 1) / 2; }
+
+/// Tells the engine how large the current song's texts are. It wants to know ahead of each layout.
+void MeasureStaffTexts(int scale);
 
 /// Draws the page laid out last. Nothing is drawn, and the answer is false, when there was nothing to lay out.
 bool DrawStaffPage(QPainter& painter, int scale);

@@ -168,12 +168,14 @@ TEST_F(StaffWindow, FollowsFromALateBarAndThroughALoop) {
 
 TEST_F(StaffWindow, PrintsThePagesThatAreAskedFor) {
     AddNotes(100);
-    const auto sheets = [](int from, int to) {
+    const auto sheets = [](int from, int to, int copies = 1) {
         QPrinter printer(QPrinter::HighResolution);
         printer.setOutputFileName(File("staff.pdf"));
         printer.setPageSize(QPageSize(QPageSize::Letter));
         printer.setPrintRange(QPrinter::PageRange);
         printer.setFromTo(from, to);
+        printer.setCopyCount(copies);
+        QFile::remove(File("staff.pdf"));
         PrintStaff(printer, {});
         QFile file(File("staff.pdf"));
         return file.open(QFile::ReadOnly) ? file.readAll().count("/Type /Page\n") : 0;
@@ -182,4 +184,12 @@ TEST_F(StaffWindow, PrintsThePagesThatAreAskedFor) {
     EXPECT_GT(all, 1);
     EXPECT_EQ(sheets(2, 99), all - 1);
     EXPECT_EQ(sheets(1, 1), 1);
+    EXPECT_EQ(sheets(2, 2, 3), 3);
+    EXPECT_EQ(sheets(98, 99), 0);
+    EXPECT_EQ(Boxes.Take(), "The song has none of these pages.");
+
+    for (int32_t channel = 1; channel < 8; ++channel) AddEvent(0, 0, MidiStatus::NoteOn + channel, 60, 100);
+    EXPECT_EQ(sheets(2, 2), 2) << "the rows that find no room follow under the same number";
+    Engine(SmfInit)(0);
+    EXPECT_EQ(sheets(1, 99), 1);
 }

@@ -13,7 +13,7 @@ struct StaffSheet : ProgramTest {
     bool Draw(int scale = 8) {
         image.fill(Qt::white);
         int32_t bar = 1, row = 0, rows = 0;
-        MeasureStaffTexts(0, scale);
+        MeasureStaffTexts(scale);
         Engine(StaffCreate)(0, -1, 0, &bar, image.width(), image.height(), 16, 4, scale, &row, &rows);
         QPainter painter(&image);
         return DrawStaffPage(painter, scale);
