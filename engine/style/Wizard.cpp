@@ -141,20 +141,34 @@ CChord ChordOf(const BarNotes& notes) {
     return best;
 }
 
-/// The chord that the song names for a bar, else the one that is heard, else the one before.
-std::vector<CChord> FindChords(const CMidiSequence& song, const WizardPart& wanted) {
-    std::vector<CChord> chords;
-    CChord last{0, 2};
-    for (int32_t bar = wanted.firstBar; bar < wanted.firstBar + wanted.bars; ++bar) {
-        int32_t id = song.Before(int64_t{song.BarStart(bar)} + 1);
+/// A chord of the bars taken, and where it begins.
+struct ChordChange {
+    int32_t bar;    // from 0
+    int32_t ticks;  // within the bar, in the style's resolution
+    CChord chord;
+};
+
+/// Each bar begins with the chord that the song names, else the one that is heard, else the one before. Within a bar
+/// only named chords count: half a bar has too few notes to tell a new chord from a passing one.
+std::vector<ChordChange> FindChords(const CMidiSequence& song, const WizardPart& wanted) {
+    std::vector<ChordChange> changes;
+    const auto chordOf = [&](int32_t id) { return CChord{song.At(id).value1, song.At(id).value2}; };
+    for (int32_t bar = 0; bar < wanted.bars; ++bar) {
+        const TickRange range = TicksOf(song, {wanted.firstBar + bar, wanted.firstBar + bar});
+        int32_t id = song.Before(int64_t{range.from} + 1);
         while (id && song.At(id).status != PseudoEventStatus::Chord) id = song.At(id).previous;
-        CChord chord;
-        if (id) chord = {song.At(id).value1, song.At(id).value2};
-        if (!chord) chord = ChordOf(Weigh(song, bar, wanted.channels));
-        if (chord) last = chord;
-        chords.push_back(last);
+        CChord chord = id ? chordOf(id) : CChord();
+        if (!chord) chord = ChordOf(Weigh(song, wanted.firstBar + bar, wanted.channels));
+        if (!chord) chord = changes.empty() ? CChord{0, 2} : changes.back().chord;
+        changes.push_back({bar, 0, chord});
+
+        for (id = song.FirstAt(range.from); id && song.At(id).ticks < range.to; id = song.Next(id)) {
+            const int64_t ticks = song.At(id).ticks - range.from;
+            if (song.At(id).status == PseudoEventStatus::Chord && ticks > 0 && chordOf(id))
+                changes.push_back({bar, int32_t(ticks * resolution / song.ticksPerQuarter), chordOf(id)});
+        }
     }
-    return chords;
+    return changes;
 }
 
 // Making a part
@@ -176,7 +190,8 @@ public:
         AddBendRanges();
         CopyRound(song_, wanted_.firstBar, 0);
         if (!wanted_.keepsMelody)
-            for (int32_t bar = 1; bar < wanted_.bars; ++bar) MoveToFirstChord(bar);
+            for (size_t change = 1; change < chords_.size(); ++change)
+                MoveToFirstChord(chords_[change].chord, {StartOfChord(change), StartOfChord(change + 1)});
         for (int32_t round = 1; round < rounds; ++round) {
             CopyRound(style_, firstBar_, round);
             Vary({firstBar_ + round * wanted_.bars, firstBar_ + (round + 1) * wanted_.bars - 1});
@@ -200,8 +215,8 @@ private:
         CStyleTrack settings =
             CStyleTrack::ForDestination(track == MidiChannel::Drums ? MidiChannel::Drums : destination);
         settings.destination = destination;
-        settings.sourceRoot = chords_[0].root;
-        settings.sourceType = chords_[0].type;
+        settings.sourceRoot = chords_[0].chord.root;
+        settings.sourceType = chords_[0].chord.type;
         if (!settings.drum && wanted_.keepsMelody) settings.ntt = CStyleTrack::Bypass;
         style_.SetTrack(part_, track, settings);
         style_.SetTrack(0, track, {.destination = destination});
@@ -258,19 +273,25 @@ private:
                         });
     }
 
-    /// Calls for the notes that begin in some bars of the style.
+    /// Calls for the notes that begin in a range of the style.
     template <class Body>
-    void ForNotes(const BarRange& bars, Body body) {
-        const TickRange range = TicksOf(style_, bars);
+    void ForNotes(const TickRange& range, Body body) {
         for (int32_t id = style_.FirstAt(range.from); id && style_.At(id).ticks < range.to; id = style_.Next(id))
             if (IsNoteOn(style_.At(id).status)) body(id, ChannelOfStatus(style_.At(id).status));
     }
 
+    /// The first tick whose notes belong to a chord, in the first round; behind the last chord, that round's end.
+    int32_t StartOfChord(size_t change) const {
+        constexpr int32_t playedAhead = resolution / 8 - 1;
+        if (change == chords_.size()) return style_.BarStart(firstBar_ + wanted_.bars);
+        const int32_t barStart = style_.BarStart(firstBar_ + chords_[change].bar);
+        const int32_t start = barStart + std::min(chords_[change].ticks, style_.BarTicks(barStart));
+        return std::max(start - playedAhead, style_.FirstTick(part_));
+    }
+
     /// So that the whole pattern stands on one chord.
-    void MoveToFirstChord(int32_t bar) {
-        const CChord& chord = chords_[size_t(bar)];
-        if (chord == chords_[0]) return;
-        const BarRange bars{firstBar_ + bar, firstBar_ + bar};
+    void MoveToFirstChord(const CChord& chord, const TickRange& range) {
+        if (chord == chords_[0].chord) return;
         std::array<CStyleTrack, 16> sources;
         for (int32_t track = 0; track < 16; ++track) {
             CStyleTrack& source = sources[size_t(track)] = style_.Part(part_).tracks[size_t(track)];
@@ -279,12 +300,12 @@ private:
             source.ntr = CStyleTrack::RootFixed;
         }
         std::array<uint8_t, 16> degrees{};
-        ForNotes(bars, [&](int32_t id, int32_t track) {
+        ForNotes(range, [&](int32_t id, int32_t track) {
             degrees[size_t(track)] |= sources[size_t(track)].ChordDegree(style_.At(id).value1);
         });
-        ForNotes(bars, [&](int32_t id, int32_t track) {
+        ForNotes(range, [&](int32_t id, int32_t track) {
             CMidiEvent note = style_.At(id);
-            note.value1 = sources[size_t(track)].Key(note.value1, chords_[0], degrees[size_t(track)]);
+            note.value1 = sources[size_t(track)].Key(note.value1, chords_[0].chord, degrees[size_t(track)]);
             style_.Change(id, note);
         });
     }
@@ -294,7 +315,7 @@ private:
         Humanize(style_, bars, all, {.velocity = 3}, random_);
         constexpr std::array<std::pair<int32_t, int32_t>, 9> others{
             {{35, 36}, {36, 35}, {38, 40}, {40, 38}, {49, 57}, {57, 49}, {51, 59}, {59, 51}, {42, 44}}};
-        ForNotes(bars, [&](int32_t id, int32_t track) {
+        ForNotes(TicksOf(style_, bars), [&](int32_t id, int32_t track) {
             if (track != MidiChannel::Drums || random_() % 8) return;
             CMidiEvent note = style_.At(id);
             const auto other = std::find_if(others.begin(), others.end(),
@@ -345,8 +366,8 @@ private:
     const WizardPart& wanted_;
     CStyle& style_;
     std::mt19937& random_;
-    const std::vector<CChord> chords_;  // of each bar
-    int32_t part_ = 0, firstBar_ = 0;   // in the style
+    const std::vector<ChordChange> chords_;
+    int32_t part_ = 0, firstBar_ = 0;  // in the style
 };
 
 }  // namespace

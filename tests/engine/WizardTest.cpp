@@ -100,6 +100,22 @@ TEST_F(Wizard, MakesAStyleOfASong) {
     EXPECT_EQ(WizardFinish(), 1) << "there is no style under way";
 }
 
+TEST_F(Wizard, BringsAChordWithinABarToTheFirstOne) {
+    SmfInit(0);
+    const struct { int32_t tick, root, early; } chords[] = {{0, 0, 0}, {960, 7, 20}, {1920, 5, 20}, {3360, 2, 0}};
+    for (const auto& [tick, root, early] : chords) {
+        Add(tick, PseudoEventStatus::Chord, root, 0);
+        Note(1, tick - early, 400, 36 + root - (root > 6 ? 12 : 0));
+    }
+    const uint8_t channels[16] = {0, 11};
+    WizardInit(nullptr, nullptr);
+    WizardPartAdd("Main A", 1, 2, channels, 0, 0, 100, 0);
+    WizardPartAdd("Intro A", 1, 2, channels, 1, 0, 100, 0);
+    const CStyle& style = *zephSeq->EditStyle(WizardFinish());
+    EXPECT_EQ(Keys(style, 1, 1), "36 36 36 | 36 ");
+    EXPECT_EQ(Keys(style, 2, 1), "36 31 41 | 38 ") << "a melody keeps its chords";
+}
+
 TEST_F(Wizard, HearsTheChordOfABar) {
     struct {
         std::vector<int32_t> keys;

@@ -11,6 +11,7 @@
 #include "shared/music/Texts.h"
 #include "shared/play/Edits.h"
 #include "shared/program/Command.h"
+#include "style/editor/StyleEditor.h"
 #include "style/editor/StyleNames.h"
 #include "style/editor/StylePlay.h"
 
@@ -61,8 +62,10 @@ private:
         if (JustStopped() || SourcePart() < 1) return;
         if (btnPlay.Caption() == "Stop") return StopPlayingAndWait();
         Engine(StyleSimplifyPrepare)(StyleSlot::Import, false);  // so that a mute means a track
-        const auto ended = [this] { btnPlay.SetCaption("Play"); };
-        if (PlayVariationOf(StyleSlot::Import, {.part = SourcePart(), .ended = ended})) btnPlay.SetCaption("Stop");
+        const Audition audition{.part = SourcePart(),
+                                .showTime = [](const QString& time) { StyleEditor::Window()->ShowTime(time); },
+                                .ended = [this] { btnPlay.SetCaption("Play"); }};
+        if (PlayVariationOf(StyleSlot::Import, audition)) btnPlay.SetCaption("Stop");
     }
 };
 

@@ -308,11 +308,8 @@ void StyleEditor::PlayOrStop() {
         if (SettingsOfRow(row).DestChan < 0)
             EditStyle(audition.take, [&] { StyleTrackDefault(CurrentStyleId, part, TrackOfRow(part, row)); });
     }
-    audition.showTime = [this](const QString& time) { lblTimeList.setText(time); };
-    audition.ended = [this] {
-        lblTimeList.clear();
-        btnPlay.SetCaption("Play");
-    };
+    audition.showTime = [this](const QString& time) { ShowTime(time); };
+    audition.ended = [this] { btnPlay.SetCaption("Play"); };
     Engine(SendControlData)();
     if (PlayVariation(std::move(audition))) btnPlay.SetCaption("Stop");
 }

@@ -21,6 +21,9 @@ public:
     /// Shows a variation, counted from 1. One that is new is known after DisplayStyle.
     void SelectVariation(int32_t part);
 
+    /// Shows where an audition is, also that of another style.
+    void ShowTime(const QString& time) { lblTimeList.setText(time); }
+
     void Activate(bool back) override;
     void ShowStyle() override;
     void KeyChanged(int32_t key, bool down) override;

@@ -16,7 +16,7 @@ void ShowTime(const Audition& audition, int32_t barsOffset) {
     const auto ticks = static_cast<int32_t>(Engine(GetSeqPlayTime)() / 1000);
     const QString time = TextOf(Engine(SmfGetTimeA), SequenceSlot::OfStyle(CurrentStyleId), ticks);
     const int32_t bar = time.section(':', 0, 0).toInt() - barsOffset;
-    if (audition.showTime && bar > 0) audition.showTime(QString::number(bar) + ':' + time.section(':', 1, 1));
+    if (bar > 0) audition.showTime(QString::number(bar) + ':' + time.section(':', 1, 1));
 }
 
 void BackToEditedStyle() {
@@ -30,7 +30,10 @@ void End(const Audition& audition) {
     StyleEditorPlay.Enabled = bStylePlaying = false;
     const bool hasTake = std::exchange(StyleRecording, false) && StyleRecordedEvents == 1;
     BackToEditedStyle();
-    if (audition.ended) Guarded("CStyleEditorPlay.Ended", audition.ended);
+    Guarded("CStyleEditorPlay.Ended", [&] {
+        audition.showTime({});
+        audition.ended();
+    });
     if (hasTake) EditStyle(audition.take, [] { Engine(SmfKeepRecording)(SequenceSlot::OfStyle(CurrentStyleId)); });
 }
 

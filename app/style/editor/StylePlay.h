@@ -11,7 +11,7 @@ struct Audition {
     bool metronome = false;  // heard only while recording
     QByteArray take = {};    // the name of a recording's undo step; empty: nothing is recorded
 
-    std::function<void(const QString&)> showTime = {};  // "2:03", counted from the variation's start
+    std::function<void(const QString&)> showTime = {};  // "2:03", from the variation's start; empty at the end
     std::function<void()> ended = {};
 };
 

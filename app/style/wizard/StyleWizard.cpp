@@ -163,6 +163,7 @@ public:
 
 private:
     void Layout() {
+        SetGround(*this, QColor(218, 218, 218));
         AddLabel(this, "Variation", {8, 7, 76, 20});
         const struct {
             const char* text;

@@ -23,6 +23,7 @@
 #include "platform/Progress.h"
 #include "sequencer/arranger/SeqArrangerEdit.h"
 #include "sequencer/staff/StaffInsert.h"
+#include "style/wizard/RunWizard.h"
 #include "views/eventlist/EventType.h"
 #include "views/eventlist/NoteGenerator.h"
 
@@ -208,4 +209,18 @@ TEST_F(EveryForm, OfTheStyleEditor) {
     InDialog([] { RunMenuItem("TrackCopyEvents"); }, [] { Click("btnOK"); });
     ExpectDialogsInOrder({"TrackCutEvents", "TrackPasteEvents", "TrackQuantize"});
     InDialog([] { PickEventType(MidiStatus::Controller, EventPlace::ControlArea, &InFront()); }, ExpectInOrder);
+}
+
+TEST_F(EveryForm, OfTheStyleDialogsAndTheWizard) {
+    Open(WindowId::StyleEditor);
+    Boxes.Files = {File("Styles/Country.sty"), File("Styles/Country.sty"), File("MIDI files/Jingle Bells.mid")};
+    ExpectDialogsInOrder({"VariationVelocity", "VariationImport", "VariationMultiCopy", "TrackClear", "TrackVelocity",
+                          "TrackImport", "TrackDrumNotes"});
+    InDialog([] { RunMenuItem("VariationAdd"); },
+             [] {
+                 Choose("popCopyFrom", 1);
+                 ExpectInOrder();
+             });
+    InDialog([] { Click("btnWizard"); }, ExpectInOrder);
+    EXPECT_TRUE(RunWizard("optMidiFile", ExpectInOrder));
 }

@@ -1,3 +1,5 @@
+#include <QLabel>
+
 #include "shared/files/Files.h"
 #include "style/KeyboardStyle.h"
 #include "style/editor/StyleNames.h"
@@ -163,11 +165,12 @@ TEST_F(StyleDialogs, WithoutAVariationOrAStyleToImportNoDialogOpens) {
 
 TEST_F(StyleDialogs, AnImportIsHeardAloneAndEndsWithItsDialog) {
     const int32_t edited = CurrentStyleId;
+    const auto& time = Control<QLabel>("lblTimeList");
     for (const char* button : {"btnCancel", "btnOK"}) {
         Pass(600);
         Boxes.Files = {Path()};
         InDialog([] { RunMenuItem("TrackImport"); },
-                 [button] {
+                 [&] {
                      Choose("PopPart", "Main B");
                      EXPECT_EQ(Shown("PopTrack"), "10.drums");
                      Choose("PopTrack", pad);
@@ -176,8 +179,10 @@ TEST_F(StyleDialogs, AnImportIsHeardAloneAndEndsWithItsDialog) {
                      Pass(1000);
                      EXPECT_EQ(SentNotes(), "+48 -48 ");
                      EXPECT_EQ(Shown("btnPlay"), "Stop");
+                     EXPECT_TRUE(time.text().startsWith("1:0"));
                      Click(button);
                  });
+        EXPECT_EQ(time.text(), "");
         EXPECT_FALSE(Engine(IsPlaying)());
         EXPECT_EQ(CurrentStyleId, edited);
         EXPECT_EQ(Shown("PopPart"), "Main A");
