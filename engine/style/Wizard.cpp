@@ -159,7 +159,7 @@ std::vector<ChordChange> FindChords(const CMidiSequence& song, const WizardPart&
         while (id && song.At(id).status != PseudoEventStatus::Chord) id = song.At(id).previous;
         CChord chord = id ? chordOf(id) : CChord();
         if (!chord) chord = ChordOf(Weigh(song, wanted.firstBar + bar, wanted.channels));
-        if (!chord) chord = changes.empty() ? CChord{0, 2} : changes.back().chord;
+        if (!chord) chord = changes.empty() ? CChord{0, ChordType::Major7} : changes.back().chord;
         changes.push_back({bar, 0, chord});
 
         for (id = song.FirstAt(range.from); id && song.At(id).ticks < range.to; id = song.Next(id)) {

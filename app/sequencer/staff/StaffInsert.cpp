@@ -2,12 +2,14 @@
 
 #include <QFocusEvent>
 #include <QLineEdit>
+#include <initializer_list>
 
 #include "pickers/ChordPicker.h"
 #include "platform/Dialog.h"
 #include "platform/Forms.h"
 #include "platform/WindowOrder.h"
 #include "shared/engine/Engine.h"
+#include "shared/files/SongsAndStyles.h"
 #include "shared/music/Texts.h"
 
 namespace {
@@ -43,6 +45,10 @@ public:
         Place(btnCancel, {228, 267, 80, 22});
         optNote.setChecked(true);
         setFocus();  // no button is proposed
+        // In a style no editor would show them again.
+        for (QWidget* words : std::initializer_list<QWidget*>{&optChord, &txtChord, &btnChordSelect, &optLyric,
+                                                              &txtLyric, &optText, &txtText})
+            words->setDisabled(GlobalStuff::bEditStyleTrack);
 
         On(lengths_, &NoteLengths::Picked, "StaffInsert.Length.Action", [this](NoteLength length) { End(length); });
         On(btnChordSelect, "StaffInsert.btnChordSelect.Action", [this] { SelectChord(); });

@@ -133,7 +133,7 @@ void TrackPanel::LayoutControlEvents() {
     Place(popDestChanControlArea, {762, 41, 63, 20},
           "Channel where the instrument settings shown in the eventlist above will be applied. Only channel 9 thru 16 "
           "will work in Yamaha keyboards. Usually 10 is for drums and 11 for bass.");
-    Place(eventList, {500, 69, 364 - EventList::ScrollBarWidth, 290},
+    Place(eventList, {500, 69, 364 - EventList::ScrollBarWidth, 288},
           "The control area contains the instrument settings for each track.");
     popDestChanControlArea.SetRowsNoAction(ChannelNames());
 }

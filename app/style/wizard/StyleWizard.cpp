@@ -94,7 +94,7 @@ Row::Row(QWidget* form, int number, const QString& name)
     PlaceAs(txtBarlength, "txtBarlength" + index, {176, top, 33, 22}, "Specify the length of the variation.");
     for (int channel = 0; channel < 16; ++channel)
         PlaceAs(*txtChannel.at(channel), "txtChannel" + QString::number(number * 16 + channel),
-                {firstChannelLeft + channel * step, top, 23, 22},
+                {firstChannelLeft + channel * step, top, step, 22},
                 "Specify the destiny channel for this MIDI file channel. Only channels 9 thru 16 will work in Yamaha "
                 "keyboards. If no channel is specified then the channel is omitted. All specified destiny channels in "
                 "a column must be the same. Type an X to erase an entire column.");
@@ -172,7 +172,7 @@ private:
                         {"Effect", 650, 84}, {"Vel.", 736, 33}, {"Rep.", 771, 33}};
         for (const auto& [text, left, width] : headings) AddLabel(this, text, {left, 7, width, 20}, Qt::AlignHCenter);
         for (int channel = 0; channel < 16; ++channel)
-            AddLabel(this, QString::number(channel + 1), {firstChannelLeft + channel * step, 7, 23, 20},
+            AddLabel(this, QString::number(channel + 1), {firstChannelLeft + channel * step, 7, step, 20},
                      Qt::AlignHCenter);
         for (const QString& name : StandardVariations())
             Connect(rows_.emplace_back(this, static_cast<int>(rows_.size()), name));

@@ -103,7 +103,7 @@ void EventList::Scroll(int32_t firstRowEventNr) {
 
 void EventList::List(int32_t firstRowEventNr, int32_t ticks) {
     listed_ = host_.EventsToList();
-    const int wide = IsControlArea() ? width() * 15 / 13 : width();  // the other columns share that of the lengths
+    const int wide = IsControlArea() ? width() * 114 / 100 : width();  // the other columns share that of the lengths
     host_.InListedPart([&] {
         Engine(EventListCreate)(listed_.slot, listed_.barOffset, listed_.barLength, &firstRowEventNr, &ticks, wide,
                                 height(), listed_.channel, listed_.kind, &eventCount_, &numberOfRows_);

@@ -5,8 +5,10 @@
 #include "ProgramTest.h"
 #include "sequencer/staff/SeqStaff.h"
 #include "sequencer/staff/StaffPrinting.h"
+#include "shared/files/SongsAndStyles.h"
 #include "shared/music/Texts.h"
 #include "shared/play/Transport.h"
+#include "views/ChannelEditors.h"
 
 using namespace GlobalStuff;
 
@@ -141,6 +143,23 @@ TEST_F(StaffWindow, TheDialogInsertsAChordThatIsTypedOrPicked) {
         const QString steps = QString(pick.first) + ";btnOK";
         EXPECT_EQ(inserted([&] { InDialog([] { Click("btnChordSelect"); }, steps); }), pick.second);
     }
+}
+
+TEST_F(StaffWindow, ATrackOfAStyleTakesNotesButNoWords) {
+    Engine(StylePartAdd)(CurrentStyleId, "Main A", 2, 0, false, false);
+    const QPoint place = Head();
+    OpenTrackEditor(WindowId::Staff, 1, MidiChannel::Bass);
+    Choose("popStaffMode", "Insert");
+    InDialog([&] { Click(Page(), place); },
+             [] {
+                 for (const char* name : {"optChord", "txtLyric", "optText"})
+                     EXPECT_FALSE(Control(name).isEnabled()) << name;
+                 Click("btnQuarter");
+             });
+    Open(WindowId::StyleEditor);
+    int32_t notes = 0;
+    for (const SongEvent& event : EventsOf(SequenceSlot::OfStyle(CurrentStyleId))) notes += event.StartsNote();
+    EXPECT_EQ(notes, 1);
 }
 
 TEST_F(StaffWindow, ANoteThatIsListenedToEndsAlsoWhenItHasGone) {
