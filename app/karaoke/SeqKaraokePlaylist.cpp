@@ -15,16 +15,17 @@ using namespace GlobalStuff;
 
 namespace {
 
-QString PlaylistFolder() { return OpenedPlaylist.isEmpty() ? InitialMidiFolder : FolderPath(OpenedPlaylist); }
-
 void OpenPlaylist() {
-    const QString file = AskFileToOpen("Select a playlist", FileTypes::Playlists, PlaylistFolder());
-    if (!file.isEmpty()) SeqKaraoke::Window()->LoadPlaylist(file);
+    const QString file = AskFileToOpen("Select a playlist", FileTypes::Playlists, InitialMidiFolder);
+    if (file.isEmpty()) return;
+    InitialMidiFolder = FolderPath(file);
+    SeqKaraoke::Window()->LoadPlaylist(file);
 }
 
 void SavePlaylistAs() {
+    const QString folder = OpenedPlaylist.isEmpty() ? InitialMidiFolder : FolderPath(OpenedPlaylist);
     const QString file =
-        AskFileToSave("Save a Playlist", FileTypes::Playlists, PlaylistFolder(), QFileInfo(OpenedPlaylist).fileName());
+        AskFileToSave("Save a Playlist", FileTypes::Playlists, folder, QFileInfo(OpenedPlaylist).fileName());
     if (!file.isEmpty()) SeqKaraoke::Window()->SavePlaylist(file);
 }
 

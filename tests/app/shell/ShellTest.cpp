@@ -236,6 +236,21 @@ TEST_F(MainWindows, StayWhenAChangedSongIsNotToBeLost) {
     bClosing = false;
 }
 
+TEST_F(MainWindows, AskAgainAfterAQuitThatADialogHasRefused) {
+    struct Stubborn : QDialog {
+        void reject() override {}
+    };
+    ASSERT_TRUE(App::Instance().Open(EditionCode::Tavrolo));
+    Stubborn dialog;
+    dialog.open();
+    QEvent quit(QEvent::Quit);
+    QCoreApplication::sendEvent(qApp, &quit);
+    EXPECT_FALSE(quit.isAccepted());
+    EXPECT_FALSE(bClosing) << "later work would be dropped without a question";
+    dialog.accept();
+    Quit();
+}
+
 TEST_F(MainWindows, StayWhenARecordingIsNotToBeLost) {
     ASSERT_TRUE(App::Instance().Open(1));
     PlayButtonAction(PushButton("Play"), 0, 0, false, false, 1);
