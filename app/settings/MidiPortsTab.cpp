@@ -3,6 +3,7 @@
 #include "platform/Messages.h"
 #include "settings/SettingsTab.h"
 #include "shared/engine/Engine.h"
+#include "shared/program/Outputs.h"
 #include "shared/program/Program.h"
 
 using namespace GlobalStuff;
@@ -28,6 +29,8 @@ int32_t OutputOf(int32_t channel) {
     Engine(MidiPortGetChannelDevice)(channel, &destination);
     return destination;
 }
+
+QString SynthProblem() { return TextOf(Engine(MidiPortGetSynthProblem)); }
 
 /// Whether the channels go to different outputs.
 bool AdvancedMidi() {
@@ -105,9 +108,10 @@ private:
         for (NumberField* field : {&txtGmMsb, &txtGmLsb}) field->setAlignment(Qt::AlignCenter);
         AddLabel(this, "MIDI Out:", {32, 131, 100, 20});
         Place(popMidiOut, {32, 153, 251, 20}, "Selected MIDI Out Port for all channels.");
-        Place(lblSynthProblem, {32, 178, 251, 60});
-        lblSynthProblem.setWordWrap(true);
-        lblSynthProblem.setAlignment(Qt::AlignTop);
+        Place(lblProblems, {32, 182, 251, 200});
+        lblProblems.setTextFormat(Qt::PlainText);
+        lblProblems.setWordWrap(true);
+        lblProblems.setAlignment(Qt::AlignTop);
         Place(btnAdvanced, {315, 153, 250, 20});
         for (int32_t channel = 0; channel < channels; ++channel) {
             const QPoint corner(290 + channel / 8 * 260, 153 + channel % 8 * 30);
@@ -141,8 +145,7 @@ private:
 
     void PopulateMidiOut() {
         QStringList names = PortNames(Engine(MidiPortGetNameDest));
-        const QString problem = TextOf(Engine(MidiPortGetSynthProblem));
-        lblSynthProblem.setText(problem.isEmpty() ? "" : "The software synthesizer is silent: " + problem + '.');
+        const QString problem = SynthProblem();
         if (!problem.isEmpty()) names[synthesizer] += " (" + problem + ')';
         popMidiOut.SetRowsNoAction(names);
         for (PopUpMenuZeph& popUp : popMidiOutChannel) popUp.SetRowsNoAction(names);
@@ -153,6 +156,9 @@ private:
     void ShowOutputs() {
         ShowRow(popMidiOut, AdvancedMidi() ? device_ : OutputOf(0));
         for (int32_t channel = 0; channel < channels; ++channel) ShowRow(popMidiOutChannel[channel], OutputOf(channel));
+        const QString problem = SynthProblem();
+        lblProblems.setText((problem.isEmpty() ? "" : "The software synthesizer is silent: " + problem + ".\n") +
+                            AwaitedOutputs());
     }
 
     bool Route(int32_t firstChannel, int32_t lastChannel, int32_t destination) {
@@ -160,8 +166,7 @@ private:
         for (int32_t channel = firstChannel; channel <= lastChannel; ++channel) {
             if (Engine(MidiPortSetChannelDevice)(channel, destination)) continue;
             ShowOutputs();
-            Tell("The MIDI output \"" + popMidiOut.itemText(destination) +
-                 "\" can't be opened. Another program may be using it, or it has been unplugged.");
+            Tell(CannotOpenOutput(popMidiOut.itemText(destination)));
             return false;
         }
         return true;
@@ -181,7 +186,7 @@ private:
     PopUpMenuZeph popSynthCompatibility{this};
     NumberField txtGmMsb{this}, txtGmLsb{this};
     PopUpMenuZeph popMidiOut{this};
-    QLabel lblSynthProblem{this};
+    QLabel lblProblems{this};
     PushButton btnAdvanced{"Specify MIDI Out for each channel", this};
     std::array<QLabel*, channels> lblChannel{};
     PopUpMenuZeph popMidiOutChannel[channels];

@@ -18,6 +18,7 @@
 #include "shared/program/Command.h"
 #include "shared/program/Karaoke.h"
 #include "shared/program/MainWindows.h"
+#include "shared/program/Outputs.h"
 #include "shared/program/Program.h"
 #include "shared/program/Settings.h"
 
@@ -128,6 +129,8 @@ private:
         Engine(SetPrefAdvanced)(ctrlDefault1, ctrlDefault7, ctrlDefault10, ctrlDefault91, ctrlDefault93,
                                 styleLoudnessCorrection, styleLoudnessVolume, styleLoudnessVelocity, xfChords,
                                 harmonyPerc, midiFileType, midiFileSubType);
+        // The live window sends its sounds only when it becomes the current one, which it is already.
+        if (CurrentWindow == WindowId::Live) GlobalStuff::SetWindow(WindowId::Live);
     }
 
     void LoadBackup() {
@@ -143,6 +146,7 @@ private:
         DisplaySequencerWindow();
         MainWindow::ForEach("MainWindow.SettingsLoaded", &MainWindow::SettingsLoaded);
         ReopenLiveWindow();
+        TellAwaitedOutputs();
     }
 
     QTabWidget TabPanel1{this};

@@ -13,6 +13,7 @@
 #include "shared/play/Transport.h"
 #include "shared/program/Log.h"
 #include "shared/program/MainWindows.h"
+#include "shared/program/Outputs.h"
 #include "shared/program/Program.h"
 #include "shared/program/Settings.h"
 #include "shell/App.h"
@@ -151,6 +152,7 @@ bool App::Open(int32_t edition) {
               (edition != EditionCode::Mirandol || Step("loop library", LoadLoops)) &&
               Step("first window", [this] { OpenFirstWindow(Menus); });
     if (opened_) Ghost::ApplySetting();
+    if (opened_) AfterTicks("App.Open", TellAwaitedOutputs);
     KeyboardPoll.Enabled = true;
     StartTickers();
     portWatch_.start(500);

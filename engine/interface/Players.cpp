@@ -139,6 +139,12 @@ int32_t MidiPortSetChannelDevice(int32_t channel, int32_t destination) {
     });
 }
 
+int32_t MidiPortGetAwaitedDevice(int32_t channel, char* text, int32_t textSize) {
+    return Export("MidiPortGetAwaitedDevice", [&](const CZephSeq& engine) {
+        return CopyText(IsChannel(channel) ? engine.port.AwaitedDevice(channel) : "", text, textSize);
+    });
+}
+
 int32_t MidiPortGetSynthProblem(char* text, int32_t textSize) {
     return Export("MidiPortGetSynthProblem",
                   [&](const CZephSeq& engine) { return CopyText(engine.port.SynthProblem(), text, textSize); });

@@ -238,6 +238,11 @@ std::string_view CMidiPort::SynthProblem() const {
     return synth_.port && synth_.port->IsConnected() ? "" : layer_->SynthProblem();
 }
 
+std::string_view CMidiPort::AwaitedDevice(int32_t channel) const {
+    const Device* device = channels_[size_t(channel)].device;
+    return device == &none_ || device == &synth_ || device->port ? "" : WithoutNumbers(device->name);
+}
+
 std::array<std::string, 16> CMidiPort::DestinationNames() const {
     std::array<std::string, 16> names;
     std::ranges::transform(channels_, names.begin(), [](const Channel& channel) { return channel.device->name; });

@@ -60,7 +60,8 @@ public:
     void ReopenDestinations();  ///< the system's; tries again for a synthesizer that is silent
     std::array<std::string, 16> DestinationNames() const;  ///< for keeping; also of devices that are not there
     void SetDestinations(const std::array<std::string, 16>& names);
-    std::string_view SynthProblem() const;  ///< why the synthesizer is silent; empty when it sounds
+    std::string_view SynthProblem() const;                  ///< why the synthesizer is silent; empty when it sounds
+    std::string_view AwaitedDevice(int32_t channel) const;  ///< one that is away or can't be opened; else empty
 
     // Sources
 

@@ -180,6 +180,13 @@ private:
         txtPatchName.setText(patch.PatchName);
     }
 
+    /// A file for several instruments has several banks with one number: then the selected one is meant.
+    int32_t BankWithNumber(int32_t number) const {
+        const int32_t selected = lstBanks.Selected();
+        if (selected != none && InsBank.at(selected).BankNr == number) return selected;
+        return FindLast(InsBank, [&](const CBank& bank) { return bank.BankNr == number; });
+    }
+
     void UpdateBank() {
         const int32_t msb = MidiNumber(txtBankMsb), lsb = MidiNumber(txtBankLsb), number = msb * 128 + lsb;
         const QString name = NameIn(txtBankName);
@@ -187,7 +194,7 @@ private:
         if (lsb == none) return Tell("Lsb must be 0-127.");
         if (name.isEmpty()) return Tell("Enter a name for the bank.");
         if (!MayBeName(name)) return;
-        int32_t index = FindLast(InsBank, [&](const CBank& bank) { return bank.BankNr == number; });
+        int32_t index = BankWithNumber(number);
         // The file ties a bank to its number by the name.
         const int32_t namesake =
             FindLast(InsBank, [&](const CBank& bank) { return bank.BankName.compare(name, Qt::CaseInsensitive) == 0; });

@@ -1,5 +1,6 @@
 #include <QImage>
 #include <QPointer>
+#include <QRegularExpression>
 #include <QTest>
 #include <map>
 #include <set>
@@ -161,6 +162,23 @@ TEST_F(Preferences, NameAnOutputThatIsHeldAndDoNotChooseIt) {
     EXPECT_EQ(OutputOf(4), 1);
 }
 
+TEST_F(Preferences, NameTheHeldOutputOfABackupAndTakeItWhenItIsFree) {
+    InPreferences("MIDI Ports", [] { Choose("popMidiOut", "Test out 2"); });
+    ASSERT_TRUE(SaveConfiguration(File("held.cfg")));
+    InPreferences("MIDI Ports", [] { Choose("popMidiOut", "Test out 1"); });
+    Engine(ZephTestRefuse)(3);
+    LoadBackup(File("held.cfg"));
+    EXPECT_EQ(Boxes.Take().count("\"Test out 2\" can't be opened"), 1);
+    InPreferences("MIDI Ports", [] {
+        EXPECT_EQ(Shown("popMidiOut"), "None");
+        EXPECT_TRUE(Shown("lblProblems").contains("Test out 2"));
+    });
+    Engine(ZephTestRefuse)(0);
+    Engine(MidiPortWatch)();
+    EXPECT_EQ(OutputOf(0), 3);
+    InPreferences("MIDI Ports", [] { EXPECT_EQ(Shown("lblProblems"), ""); });
+}
+
 TEST_F(Preferences, SayThatTheSynthesizerIsSilent) {
     Engine(ObjectsClose)();
     Engine(ZephTestRefuse)(1);
@@ -318,6 +336,31 @@ TEST_F(Preferences, LimitTypedNumbers) {
             shown += Shown(name);
         EXPECT_EQ(shown.join(' '), "0 64 12 100 127 Unchanged");
     });
+}
+
+TEST_F(Preferences, ChangeTheSoundOfTheStyleAndTheVoiceThatAreThere) {
+    Engine(SetVoiceChannel)(0, 0, 2, 0, 0, -1, -1, -1, -1, -1, -1, -1, 0);  // close harmony, no controller set
+    Engine(SetVoice)(0);
+    InPreferences("Sound Control", [] {
+        Type("txtCtrlDefault1", "11");
+        Choose("popLoudnessCorrection", "Fixed");
+        Type("txtLoudnessVolume", "33");
+        Type("txtLoudnessVelocity", "34");
+        Type("txtHarmonyVelocityPercentage", "25");
+        ShowTab("MIDI Ports");
+        Type("txtGmMsb", "121");
+    });
+    Keys({40, 43, 48});
+    Pass(500);
+    Keys({72});
+    const auto controller = Engine(MidiPortGetController);
+    EXPECT_EQ(controller(0, ControllerNumber::Modulation), 11);
+    EXPECT_EQ(controller(MidiChannel::Bass, ControllerNumber::Modulation), 11);
+    EXPECT_EQ(controller(MidiChannel::Bass, ControllerNumber::Volume), 33);
+    EXPECT_EQ(controller(MidiChannel::Bass, ControllerNumber::BankMsb), 121);
+    const QString sent = QString::fromStdString(Sent());
+    EXPECT_TRUE(sent.contains(QRegularExpression("9a .. 22")) && sent.contains(QRegularExpression("90 .. 14")))
+        << sent.toStdString();
 }
 
 TEST_F(Preferences, ChooseTheTypeOfMidiFiles) {

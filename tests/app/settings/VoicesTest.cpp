@@ -64,6 +64,16 @@ TEST_F(VoiceList, RefusesWhatTheFileCouldNotHold) {
     });
 }
 
+TEST_F(VoiceList, RenamesTheSelectedOfTwoBanksWithOneNumber) {
+    InsBank.push_back({"Drums", 0, 0, false, 0});
+    InPreferences("Voice List", [] {
+        auto& banks = Control<QTreeWidget>("lstBanks");
+        banks.setCurrentItem(banks.topLevelItem(0));
+        UpdateBank("0", "0", "Melodic");
+        EXPECT_EQ(Rows("lstBanks"), "*0 0 Melodic|0 0 Drums|9 0 Last|");
+    });
+}
+
 TEST_F(VoiceList, IsEditedSavedAndLoaded) {
     ASSERT_TRUE(WriteFile("", File("letter.ins"), "Dear Sir"));
     Boxes.Files = {File("mine"), File("letter.ins"), File("mine.ins")};

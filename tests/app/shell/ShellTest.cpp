@@ -218,6 +218,19 @@ TEST_F(MainWindows, OpenWithTheDeliveredSettingsWhenTheUsersAreDamaged) {
     EXPECT_NE(ReadFile("", settings), QByteArray("damaged"));
 }
 
+TEST_F(MainWindows, NameAnOutputThatIsHeldAtTheStart) {
+    ASSERT_TRUE(App::Instance().Open(1));
+    ASSERT_TRUE(Engine(MidiPortSetChannelDevice)(MidiChannel::Drums, 2));
+    Quit();
+    Engine(ZephTestRefuse)(2);
+
+    ASSERT_TRUE(App::Instance().Open(1));
+    RunEventLoop();
+    EXPECT_EQ(Boxes.Take().count("\"Test out 1\" can't be opened"), 1);
+    EXPECT_TRUE(ReadFile("", fDocuments + "log.txt").value_or("").contains("Test out 1"));
+    Quit();
+}
+
 TEST_F(MainWindows, StayWhenAChangedSongIsNotToBeLost) {
     App& app = App::Instance();
     ASSERT_TRUE(app.Open(1));

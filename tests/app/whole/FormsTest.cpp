@@ -23,6 +23,7 @@
 #include "platform/Progress.h"
 #include "sequencer/arranger/SeqArrangerEdit.h"
 #include "sequencer/staff/StaffInsert.h"
+#include "shared/program/Program.h"
 #include "style/wizard/RunWizard.h"
 #include "views/eventlist/EventType.h"
 #include "views/eventlist/NoteGenerator.h"
@@ -144,6 +145,23 @@ TEST_F(EveryForm, OfTheLiveWindow) {
         InDialog([&] { show(key, live); }, ExpectInOrder);
     }
     ExpectDialogsInOrder({"FileSaveRecording", "About"});
+}
+
+TEST_F(EveryForm, OfTheSettings) {
+    const auto everyTab = [] {
+        if (Control("btnAdvanced").isVisible()) Click("btnAdvanced");
+        auto& panel = Control<QTabWidget>("TabPanel1");
+        for (int tab = 0; tab < panel.count(); ++tab) {
+            panel.setCurrentIndex(tab);
+            ExpectInOrder();
+        }
+    };
+    Open(WindowId::MultiVoices);
+    ExpectInOrder();
+    for (const int32_t edition : {EditionCode::Tavrolo, EditionCode::Lumirel}) {  // between them, all controls
+        GlobalStuff::ProductCode = edition;
+        InDialog([] { RunMenuItem("FilePreference"); }, everyTab);
+    }
 }
 
 TEST_F(EveryForm, OfTheSong) {
