@@ -18,6 +18,13 @@ namespace {
 
 constexpr int32_t stopAfterEachSong = -1;  // in place of a delay
 
+/// Qt lists a family once for each of its makers, as "Serif [maker]".
+QStringList FontFamilies() {
+    QStringList families;
+    for (const QString& name : QFontDatabase::families()) families += name.section(" [", 0, 0);
+    return families;
+}
+
 /// Has only the font in use until it is opened: listing a system's fonts can take long.
 class FontPopUp final : public PopUpMenuZeph {
 public:
@@ -26,8 +33,8 @@ public:
     void showPopup() override {
         if (count() == 1) {
             const QString present = currentText();
-            QStringList families = QFontDatabase::families();
-            if (!families.contains(present)) families += present;
+            QStringList families = FontFamilies() << present;
+            families.removeDuplicates();
             families.sort(Qt::CaseInsensitive);
             SetRowsNoAction(families, static_cast<int>(families.indexOf(present)));
         }

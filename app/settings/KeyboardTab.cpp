@@ -1,8 +1,10 @@
 #include <QApplication>
+#include <QFontMetrics>
 #include <QKeyEvent>
 #include <map>
 
 #include "platform/KeyTable.h"
+#include "platform/Look.h"
 #include "settings/SettingsTab.h"
 #include "shared/engine/Engine.h"
 #include "shared/music/Keyboard.h"
@@ -29,6 +31,18 @@ void Assign(int32_t key, int32_t code) {
     Engine(SetKeyCode)(key, code);
 }
 
+/// A long name gets smaller letters, and is whole in the help tag.
+void ShowName(PushButton& button, const QString& name, bool bold) {
+    constexpr int smallest = 9;
+    const int room = button.width() - 4;
+    QFont font = TextFont({}, 0, bold);
+    while (font.pixelSize() > smallest && QFontMetrics(font).horizontalAdvance(name) > room)
+        font.setPixelSize(font.pixelSize() - 1);
+    button.setFont(font);
+    button.SetCaption(QFontMetrics(font).elidedText(name, Qt::ElideRight, room));
+    SetHelpTag(&button, name.size() > 1 ? name : QString());
+}
+
 /// A click selects a live key, and the next key that is pressed plays it from then on.
 class KeyboardTab final : public SettingsTab {
 public:
@@ -45,10 +59,7 @@ public:
                 AddKey(key, row.corner + QPoint((key - row.first) * keyDistance, 0));
     }
 
-    void Fill() override {
-        Select(noKey);
-        for (auto& [key, button] : KeyCaption) button.SetCaption(KeyName(key));
-    }
+    void Fill() override { Select(noKey); }
 
     /// Sees the press ahead of the controls, which would keep Tab, Space and the arrows for themselves.
     bool eventFilter(QObject* /*receiver*/, QEvent* event) override {
@@ -76,9 +87,7 @@ private:
     void Select(int32_t selected) {
         SelectedKey = selected;
         for (auto& [key, button] : KeyCaption) {
-            QFont font = button.font();
-            font.setBold(key == selected);
-            button.setFont(font);
+            ShowName(button, KeyName(key), key == selected);
             button.setChecked(key == selected);
         }
         if (selected == noKey)

@@ -155,7 +155,7 @@ private:
 
     void LayoutSliders() {
         AddLabel(this, "Slider actions:", {36, 163, 120, 20});
-        Place(ListSliderActions, {158, 158, 320, 68},
+        Place(ListSliderActions, {158, 155, 320, 74},
               "Settings that will be adjusted to the position of a slider on your MIDI keyboard controller. Select the "
               "controller type that the slider is sending on the right, e.g. 7 = volume. Be aware that although you "
               "currently only see the assigment of the parameter selected, other parameters may be assigned too.");
@@ -177,8 +177,8 @@ private:
     }
 
     void LayoutTriggers() {
-        AddLabel(this, "Functions triggered by keys, controllers and patches:", {36, 251, 400, 20});
-        Place(listFunctions, {36, 275, 317, 125},
+        AddLabel(this, "Functions triggered by keys, controllers and patches:", {36, 249, 400, 20});
+        Place(listFunctions, {36, 272, 317, 128},
               "The functions that are assigned to keys in the Live Window can also be triggered by MIDI messages from "
               "your MIDI keyboard controller. Select the function that you want to be triggered by a MIDI message and "
               "then select the MIDI message on the right. Be aware that although you only see the function currently "

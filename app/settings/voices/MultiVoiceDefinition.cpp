@@ -30,6 +30,10 @@ public:
         form_->setFocusProxy(&VoiceList);  // where Return and a press on the ground lead
 
         On(VoiceList, "MultiVoiceDefinition.VoiceList.Change", [this] { ShowSelected(); });
+        // Another window may have given the right hand another one since this row was selected.
+        On(VoiceList, &QListWidget::itemClicked, "MultiVoiceDefinition.VoiceList.Change", [this] {
+            if (Selected() != Engine(LiveGetCurrentVoiceNr)()) ShowSelected();
+        });
         const char* const update = "MultiVoiceDefinition.UpdateMultivoice";
         On(txtName, update, [this] { UpdateMultiVoice(); });
         for (VoicePanel& panel : panels_) On(panel, update, [this] { UpdateMultiVoice(); });
@@ -45,6 +49,15 @@ public:
         MainWindow::Activate(back);
         if (VoiceList.ListIndex() < 0) return;
         for (VoicePanel& panel : panels_) panel.Load(Selected());
+    }
+
+protected:
+    /// A window that cuts off the lower panels gets them as high as they go.
+    void resizeEvent(QResizeEvent* event) override {
+        MainWindow::resizeEvent(event);
+        if (FormSize().height() > panels_[3].geometry().bottom()) return;
+        for (VoicePanel* lower : {&panels_[2], &panels_[3]}) lower->move(lower->x(), panels_[0].height() + 2);
+        VoiceList.resize(VoiceList.width(), panels_[2].y() + panels_[2].height() - VoiceList.y());
     }
 
 private:

@@ -1,4 +1,5 @@
 #include <QHeaderView>
+#include <QPainter>
 #include <QStandardPaths>
 #include <QTreeWidget>
 #include <algorithm>
@@ -53,6 +54,12 @@ public:
         setCurrentItem(nullptr);
         delete takeTopLevelItem(row);
         setCurrentItem(topLevelItem(std::min(row, topLevelItemCount() - 1)));
+    }
+
+protected:
+    void drawRow(QPainter* painter, const QStyleOptionViewItem& row, const QModelIndex& index) const override {
+        QTreeWidget::drawRow(painter, row, index);
+        painter->fillRect(0, row.rect.bottom(), viewport()->width(), 1, QColor(0xC5CCD2));
     }
 
 private:

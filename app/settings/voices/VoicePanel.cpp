@@ -123,6 +123,7 @@ void VoicePanel::LayoutHands() {
         Put(chkWideHarmony, "chkWideHarmony", {10, 204, 124, 20});
         return;
     }
+    AddGroup(this, {}, QRect(10, 158, 232, 54).translated(pos()));
     Put(optRightHand, "optRightHand", {16, 163, 100, 20},
         "Apply this voice to the right hand melody, played on the keyboard area to the right opt the chord area.");
     Put(optLeftHand, "optLeftHand", {128, 163, 100, 20},

@@ -122,6 +122,12 @@ TEST_F(MultiVoices, OpenOnTheCurrentOneAndSoundTheChosenOne) {
     Choose("VoiceList", "Flute");
     EXPECT_NE(Sent().find("c0 49"), std::string::npos);
     EXPECT_EQ(Shown("lblVoice0") + Shown("txtPatch0") + Shown("txtMsb0"), "Flute73-");
+
+    Engine(SetVoice)(0);  // as a key of the live window does
+    auto& list = Control<CListBox>("VoiceList");
+    list.scrollToItem(list.item(list.ListIndex()));
+    Click(*list.viewport(), list.visualItemRect(list.item(list.ListIndex())).center());
+    EXPECT_EQ(MultiVoiceName(Engine(LiveGetCurrentVoiceNr)()), "Flute");
 }
 
 TEST_F(MultiVoices, CorrectWhatIsTyped) {
