@@ -36,7 +36,7 @@ void ShowName(PushButton& button, const QString& name, bool bold) {
     constexpr int smallest = 9;
     const int room = button.width() - 4;
     QFont font = TextFont({}, 0, bold);
-    while (font.pixelSize() > smallest && QFontMetrics(font).horizontalAdvance(name) > room)
+    while (font.pixelSize() > smallest && QFontMetrics(font).horizontalAdvance(name) >= room)
         font.setPixelSize(font.pixelSize() - 1);
     button.setFont(font);
     button.SetCaption(QFontMetrics(font).elidedText(name, Qt::ElideRight, room));

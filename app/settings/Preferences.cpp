@@ -74,6 +74,7 @@ public:
               ProductCode == EditionCode::Lumirel ? "Save all current preferences to a file."
                                                   : "Save all current preferences (except the voicelist) to a file. ");
         AddTabs();
+        TabLast({&btnExit, &btnLoad, &btnSave});
 
         On(btnExit, "Preferences.btnExit.Action", [this] {
             Apply();
