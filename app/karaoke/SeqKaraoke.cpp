@@ -40,9 +40,9 @@ const Command extractChords("EditExtractChords", ExtractAll<Extracted::Chords>, 
 const Command extractBoth("EditExtractChordsLyrics", ExtractAll<Extracted::ChordsAndLyrics>, WindowId::Karaoke);
 
 void MuteForPause() {
-    constexpr int32_t drums = 9, allSoundOff = 120, allNotesOff = 123, wheelCentre = 64;
+    constexpr int32_t allSoundOff = 120, allNotesOff = 123, wheelCentre = 64;
     for (int32_t channel = 0; channel < 16; ++channel) {
-        if (channel == drums && bPauseDrumloop) continue;
+        if (channel == MidiChannel::Drums && bPauseDrumloop) continue;
         Engine(SetChannelMute)(channel, 1);
         Engine(MidiPortSendShort)(MidiStatus::Controller + channel, allNotesOff, 0);
         Engine(MidiPortSendShort)(MidiStatus::Controller + channel, allSoundOff, 0);
@@ -59,7 +59,7 @@ SeqKaraoke::SeqKaraoke()
           &playlistView_),
       bPlayList(ProductCode == EditionCode::Lumirel) {
     SetGround(*centralWidget(), QColor(218, 218, 218));
-    centralWidget()->setMinimumSize(100, bandHeight + 30);
+    centralWidget()->setMinimumSize(400, bandHeight + 30);  // some room beside the buttons
     centralWidget()->installEventFilter(this);
     display_.installEventFilter(this);
     display_.setMouseTracking(true);

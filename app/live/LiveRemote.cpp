@@ -1,11 +1,14 @@
 #include "live/LiveRemote.h"
 
+#include <QApplication>
 #include <QScopedValueRollback>
 #include <limits>
 
+#include "live/keys/KeyAction.h"
 #include "live/keys/KeyLayout.h"
 #include "platform/Forms.h"
 #include "shared/files/SongsAndStyles.h"
+#include "shared/program/MainWindows.h"
 #include "shared/program/Settings.h"
 #include "zephnumbers.h"
 
@@ -16,6 +19,13 @@ namespace {
 constexpr int buttonCount = 56;
 constexpr int64_t tapMilliseconds = 200;  // how long a key is down when no release is reported
 constexpr int64_t never = std::numeric_limits<int64_t>::max();
+
+/// Before a song or style is replaced. Another window may be recording into it, or have a dialog open on it; leaving
+/// that window keeps its work, and then the usual question is asked.
+bool ComeToFront() {
+    if (CurrentWindow != WindowId::Live && !QApplication::activeModalWidget()) OpenWindow(WindowId::Live);
+    return CurrentWindow == WindowId::Live;
+}
 
 }  // namespace
 
@@ -63,15 +73,20 @@ void LiveRemote::RemoteShowStyleList1() const {
 void LiveRemote::RemoteMessage(const RemoteCommand& command) {
     using Kind = RemoteCommand::Kind;
     if (command.number < 0) return;
-    if (command.kind == Kind::Row && bStyleList && command.number < std::ssize(browser_.Rows()))
-        browser_.ClickRow(command.number);
+    if (command.kind == Kind::Row && bStyleList) ChooseRow(command.number);
     if (command.kind == Kind::Press && command.number < buttonCount) Press(command.number);
     if (command.kind == Kind::Release) Release(command.number);
 }
 
 void LiveRemote::RemoteEnded() { ReleaseUntil(never); }
 
+void LiveRemote::ChooseRow(int row) {
+    if (row >= std::ssize(browser_.Rows())) return;
+    if (browser_.Rows().at(row).kind != FolderRow::Kind::File || ComeToFront()) browser_.ClickRow(row);
+}
+
 void LiveRemote::Press(int button) {
+    if (ReadKeyAction(BtnToKey(button)).type1 == KeyActionType::Preset && !ComeToFront()) return;
     Release(button);
     down_[button] = bDirectTouch ? never : Now() + tapMilliseconds;
     releases_.Enabled = true;

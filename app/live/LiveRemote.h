@@ -24,6 +24,7 @@ public:
 private:
     void RemoteShowStyleList() const;
     void RemoteShowStyleList1() const;
+    void ChooseRow(int row);
     void Press(int button);
     void Release(int button);
     void ReleaseUntil(int64_t time);

@@ -6,9 +6,11 @@
 #include <QTcpServer>
 #include <QTcpSocket>
 #include <QTimer>
+#include <chrono>
 #include <utility>
 
 #include "platform/Forms.h"
+#include "platform/Peer.h"
 #include "platform/Progress.h"
 #include "remote/RemoteForm.h"
 #include "shared/play/Transport.h"
@@ -28,6 +30,10 @@ constexpr qint64 mostUnsent = 4'000'000;
 constexpr int logLinesASecond = 20;
 constexpr qsizetype longestLogLine = 100;
 
+// A phone that is out of reach for so long loses the keys that it holds, but may come back without connecting again.
+constexpr std::chrono::milliseconds longestSilence{3000};
+constexpr std::chrono::milliseconds silenceCheck{250};
+
 int32_t WindowOfEdition() {
     if (ProductCode == EditionCode::Tavrolo) return WindowId::Live;
     if (ProductCode == EditionCode::Lumirel) return WindowId::Karaoke;
@@ -44,6 +50,10 @@ RemoteForm* Form() {
     if (bClosing || WindowOfEdition() == WindowId::None) return nullptr;
     if (!FormIfOpen()) OpenWindow(WindowOfEdition());
     return FormIfOpen();
+}
+
+void ReleaseButtons() {
+    if (RemoteForm* form = FormIfOpen()) form->RemoteEnded();
 }
 
 /// A connection that has come in.
@@ -90,6 +100,7 @@ private:
     Caller TCPReceive;
     QTcpSocket TCPSend;
     QTimer work_;  // a window may ask a question, and a socket is deaf while its own signal is being handled
+    QTimer watch_;
     int64_t logSecond_ = 0;
     int logLines_ = 0;
 };
@@ -102,6 +113,9 @@ Link::Link() : QObject(qApp) {
     TCPSend.setReadBufferSize(mostUnread);
     work_.setSingleShot(true);
     work_.callOnTimeout([this] { Guarded("Ghost.TCPReceive.DataAvailable", [this] { Work(); }); });
+    watch_.callOnTimeout([this] {
+        if (SilenceOf(*TCPReceive.socket) > longestSilence) Guarded("Ghost.TCPReceive.Silent", ReleaseButtons);
+    });
     On(server_, &QTcpServer::newConnection, "Ghost.TCPReceive.Connected", [this] { Accept(); });
     On(TCPSend, &QTcpSocket::readyRead, "Ghost.TCPSend.DataAvailable", [this] { TCPSend.readAll(); });
     On(TCPSend, &QTcpSocket::errorOccurred, "Ghost.TCPSend.Error",
@@ -146,7 +160,6 @@ void Link::Accept() {
         waiting_.socket = socket;
         waiting_.address = socket->peerAddress();
         socket->setReadBufferSize(mostUnread);
-        socket->setSocketOption(QAbstractSocket::KeepAliveOption, 1);
         connect(socket, &QTcpSocket::readyRead, &work_, qOverload<>(&QTimer::start));
         connect(socket, &QTcpSocket::disconnected, &work_, qOverload<>(&QTimer::start));
     }
@@ -170,12 +183,15 @@ void Link::Admit() {
     if (!ParseRemoteCommand(waiting_.messages.first())) return waiting_.Close();
     HangUp();
     TCPReceive = std::exchange(waiting_, {});
+    KeepAsking(*TCPReceive.socket);
+    watch_.start(silenceCheck);
 }
 
 void Link::HangUp() {
+    watch_.stop();
     TCPReceive.Close();
     TCPSend.abort();
-    if (RemoteForm* form = FormIfOpen()) form->RemoteEnded();
+    ReleaseButtons();
 }
 
 void Link::Handle(const QByteArray& message) {
@@ -189,10 +205,7 @@ void Link::Handle(const QByteArray& message) {
     }
     if (!bDirectTouch && command->kind == Kind::Press) return;
     if (!bDirectTouch && command->kind == Kind::Release) command->kind = Kind::Press;
-    if (Progress::IsOpen()) {
-        if (RemoteForm* form = FormIfOpen()) form->RemoteEnded();  // the message may have been a release
-        return;
-    }
+    if (Progress::IsOpen()) return ReleaseButtons();  // the message may have been a release
     if (RemoteForm* form = Form()) form->RemoteMessage(*command);
 }
 

@@ -32,6 +32,7 @@ Crv::~Crv() { txtSong.removeEventFilter(this); }
 void Crv::Layout() {
     SetFormSize({794, 567});
     CorrectBorders();
+    form_->setMinimumSize(400, 220);  // the rows of buttons leave two lines of the sheet
     SetGround(*form_, {219, 219, 219});
     Place(btnStyle, {20, 14, 80, 22}, "Select a style.");
     Place(btnPlay, {20, 48, 80, 22});
@@ -153,20 +154,21 @@ void Crv::Resize() {
     const QSize size = FormSize();
     txtSong.resize(size.width(), std::max(0, size.height() - txtSong.y() - (Unstructured() ? 80 : 0)));
     const auto row = [&](int aboveEdge, std::initializer_list<QWidget*> controls) {
-        for (QWidget* control : controls)
-            control->move(control->x(), size.height() + (Unstructured() ? -aboveEdge : 100));
+        for (QWidget* control : controls) control->move(control->x(), size.height() - aboveEdge);
     };
     row(70, {&btnNextChord, &btnFill, &btnVarUp, &btnVarDown, &btnIntroEnding, &chkCursorKeys, &chkAutoStart});
     row(35, {&btnRepeatChord, &btnSilence, &chkInsertTiming});
 }
 
 void Crv::ShowButtons() {
+    const auto show = [](bool visible, std::initializer_list<QWidget*> controls) {
+        for (QWidget* control : controls) control->setVisible(visible);
+    };
     const bool band = chkAutoStart.isChecked();
     btnPlay.setVisible(band || !Unstructured());
-    for (PushButton* button : {&btnFill, &btnVarUp, &btnVarDown, &btnIntroEnding}) button->setVisible(band);
-    chkInsertTiming.setVisible(band);
-    btnRepeatChord.setVisible(!band);
-    btnSilence.setVisible(!band);
+    show(Unstructured(), {&btnNextChord, &chkCursorKeys, &chkAutoStart});
+    show(Unstructured() && band, {&btnFill, &btnVarUp, &btnVarDown, &btnIntroEnding, &chkInsertTiming});
+    show(Unstructured() && !band, {&btnRepeatChord, &btnSilence});
 }
 
 void Crv::ShowType() {

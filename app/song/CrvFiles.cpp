@@ -122,6 +122,7 @@ void Crv::ImportMidiFile() {
     if (!LoadMidiFile(file, SequenceSlot::SongPlayer)) return;
     const QString sheet = SheetOfSong(SequenceSlot::SongPlayer);
     if (!OfferToSave()) return;
+    NameSong({});  // it is another song, which Save must not write over the open one
     txtSong.Replace(0, int(txtSong.Text().size()), sheet);
     txtSong.Select(0, 0);
     PopType.SetIndexWithoutAction(0);

@@ -1,6 +1,10 @@
+#include <linux/filter.h>
+#include <sys/socket.h>
+
 #include <QApplication>
 #include <QDir>
 #include <QFile>
+#include <QTest>
 #include <random>
 
 #include "Phone.h"
@@ -75,6 +79,22 @@ TEST_F(RemoteLink, ReleasesTheKeysOfAPhoneThatIsReplacedVanishesOrIsSwitchedOff)
     EXPECT_TRUE(Ghost::ApplySetting());
     EXPECT_FALSE(Ghost::IsConnected());
     EXPECT_EQ(SentNotes(), "+60 -60 +61 -61 +60 -60 ");
+}
+
+TEST_F(RemoteLink, ReleasesTheKeysOfAPhoneOutOfReachAndKeepsItsConnection) {
+    Phone phone;
+    phone.Say("bt29\n");
+    QTest::qWait(3500);  // a finger that rests says nothing either
+    EXPECT_EQ(SentNotes(), "+60 ");
+
+    sock_filter dropAll = BPF_STMT(BPF_RET | BPF_K, 0);
+    const sock_fprog filter{1, &dropAll};
+    const auto socket = int(phone.socketDescriptor());
+    ASSERT_EQ(setsockopt(socket, SOL_SOCKET, SO_ATTACH_FILTER, &filter, sizeof filter), 0);
+    Await([] { return SentNotes() == "-60 "; });
+    ASSERT_EQ(setsockopt(socket, SOL_SOCKET, SO_DETACH_FILTER, &filter, sizeof filter), 0);
+    phone.Say("up29\nbt30\nup30\n");
+    EXPECT_EQ(SentNotes(), "+61 -61 ");
 }
 
 TEST_F(RemoteLink, EndsAPhoneThatNeverReads) {
@@ -204,6 +224,31 @@ TEST_F(RemoteLive, SendsItsKeysAgainAfterItsOwnMenuKeysAndPresets) {
     const QStringList menu = phone.Tap(2);
     EXPECT_EQ(menu.size(), 112);
     EXPECT_FALSE(menu.contains("st0200More"));
+}
+
+TEST_F(RemoteLive, APresetKeepsWhatAnotherWindowIsRecording) {
+    ASSERT_TRUE(SaveMidiFile(File("a.mid"), SequenceSlot::Song));
+    CPreset preset = ReadPreset(14);
+    preset.FileType = LiveFileType::Song;
+    preset.FilePath = File("a.mid");
+    StoreKeyAction({.SelectedKey = 14, .type1 = KeyActionType::Preset});
+    StorePreset(14, preset);
+    Phone phone;
+    Open(WindowId::Sequencer);
+    InDialog([] { RunMenuItem("EditQuantize"); }, [&] { phone.Tap(1); });
+    EXPECT_EQ(OpenedMidiFile, "");
+
+    Engine(MidiPortSetMidiInOpen)(0, 1);
+    Click("chkRecord");
+    Click("btnPlay");
+    for (const uint8_t velocity : {90, 0}) {
+        Pass(300);
+        Receive({MidiStatus::NoteOn, 72, velocity});
+    }
+    Boxes.Answers = {QMessageBox::Cancel};
+    phone.Tap(1);
+    EXPECT_TRUE(Boxes.Take().contains("Sequence has been changed"));
+    EXPECT_EQ(Engine(SmfIsDirty)(SequenceSlot::Song), 1);
 }
 
 TEST_F(RemoteLive, BrowsesStylesOnlyWithTheStyleList) {

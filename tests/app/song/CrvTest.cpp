@@ -190,7 +190,9 @@ TEST_F(SongPlayerInTavrolo, EachDeliveredSongImportsWithItsChordsInTheirBars) {
         EXPECT_NE(chords, "") << song.fileName().toStdString();
         window.Play();
         EXPECT_EQ(ChordsOf(SequenceSlot::SongPlayer), chords) << sheet.toPlainText().toStdString();
+        Boxes.Files << File(song.baseName() + ".sng");
         RunMenuItem("FileSaveSong");
+        ASSERT_EQ(ReadSongFile(*ReadFile("song", File("my.sng")))->text, "") << "the sheet before is written over";
     }
 }
 

@@ -14,6 +14,7 @@
 #include <algorithm>
 
 #include "ProgramTest.h"
+#include "karaoke/SeqKaraoke.h"
 #include "live/Live.h"
 #include "live/dialogs/KeyDialogs.h"
 #include "pickers/ListPickers.h"
@@ -213,6 +214,25 @@ TEST_F(EveryLoopForm, WithItsDialogs) {
         InDialog([button] { Click(button); }, ExpectInOrder);
     InDialog([&] { PickNoteGenerator({}, window); }, ExpectInOrder);
     ExpectDialogsInOrder({"About"});
+}
+
+TEST_F(EveryForm, OfTheSongPlayerAndKaraoke) {
+    MainWindow& player = Open(WindowId::SongPlayer);
+    ExpectInOrder();
+    Choose("PopType", "Unstructured");
+    ExpectInOrder();
+    player.resize(100, 100);
+    Click("chkAutoStart");
+    ExpectInOrder();
+
+    SeqKaraoke& window = Open<SeqKaraoke>();
+    for (const bool playlist : {true, false}) {
+        window.ShowView(playlist);
+        for (const QSize size : {QSize(100, 100), QSize(1600, 1000)}) {
+            window.resize(size);
+            ExpectInOrder();
+        }
+    }
 }
 
 TEST_F(EveryForm, OfTheStyleEditor) {
