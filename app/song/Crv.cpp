@@ -32,7 +32,7 @@ Crv::~Crv() { txtSong.removeEventFilter(this); }
 void Crv::Layout() {
     SetFormSize({794, 567});
     CorrectBorders();
-    form_->setMinimumSize(400, 220);  // the rows of buttons leave two lines of the sheet
+    form_->setMinimumSize(794, 220);  // all controls, and two lines of the sheet
     SetGround(*form_, {219, 219, 219});
     Place(btnStyle, {20, 14, 80, 22}, "Select a style.");
     Place(btnPlay, {20, 48, 80, 22});
