@@ -40,13 +40,12 @@ const Command extractChords("EditExtractChords", ExtractAll<Extracted::Chords>, 
 const Command extractBoth("EditExtractChordsLyrics", ExtractAll<Extracted::ChordsAndLyrics>, WindowId::Karaoke);
 
 void MuteForPause() {
-    constexpr int32_t allSoundOff = 120, allNotesOff = 123, wheelCentre = 64;
     for (int32_t channel = 0; channel < 16; ++channel) {
         if (channel == MidiChannel::Drums && bPauseDrumloop) continue;
         Engine(SetChannelMute)(channel, 1);
-        Engine(MidiPortSendShort)(MidiStatus::Controller + channel, allNotesOff, 0);
-        Engine(MidiPortSendShort)(MidiStatus::Controller + channel, allSoundOff, 0);
-        Engine(MidiPortSendShort)(MidiStatus::PitchWheel + channel, 0, wheelCentre);
+        Engine(MidiPortSendShort)(MidiStatus::Controller + channel, ControllerNumber::AllNotesOff, 0);
+        Engine(MidiPortSendShort)(MidiStatus::Controller + channel, ControllerNumber::AllSoundOff, 0);
+        Engine(MidiPortSendShort)(MidiStatus::PitchWheel + channel, 0, wheelAtRest);
     }
 }
 
