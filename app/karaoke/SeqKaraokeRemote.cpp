@@ -40,6 +40,8 @@ void SeqKaraokeRemote::RemoteMessage(const RemoteCommand& command) {
 }
 
 void SeqKaraokeRemote::Press(int button) {
+    const bool needsFront = button == PlayStop || button == FullScreen || button == ActivateSelected;
+    if (needsFront && !ComeToFront()) return;
     switch (button) {
         case ShowPlaylist:
             return RemoteShowPlaylist();

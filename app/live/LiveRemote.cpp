@@ -1,6 +1,5 @@
 #include "live/LiveRemote.h"
 
-#include <QApplication>
 #include <QScopedValueRollback>
 #include <limits>
 
@@ -8,7 +7,6 @@
 #include "live/keys/KeyLayout.h"
 #include "platform/Forms.h"
 #include "shared/files/SongsAndStyles.h"
-#include "shared/program/MainWindows.h"
 #include "shared/program/Settings.h"
 #include "zephnumbers.h"
 
@@ -19,13 +17,6 @@ namespace {
 constexpr int buttonCount = 56;
 constexpr int64_t tapMilliseconds = 200;  // how long a key is down when no release is reported
 constexpr int64_t never = std::numeric_limits<int64_t>::max();
-
-/// Before a song or style is replaced. Another window may be recording into it, or have a dialog open on it; leaving
-/// that window keeps its work, and then the usual question is asked.
-bool ComeToFront() {
-    if (CurrentWindow != WindowId::Live && !QApplication::activeModalWidget()) OpenWindow(WindowId::Live);
-    return CurrentWindow == WindowId::Live;
-}
 
 }  // namespace
 

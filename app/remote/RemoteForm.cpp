@@ -5,6 +5,7 @@
 #include <QMessageBox>
 
 #include "remote/Ghost.h"
+#include "shared/program/MainWindows.h"
 
 namespace {
 
@@ -38,6 +39,13 @@ void RemoteForm::SendSelectedFolder(const QString& folder) { SendStatus("Selecte
 void RemoteForm::SendSelectedFile(const QString& name) { SendStatus("Selected file: " + name.trimmed()); }
 
 void RemoteForm::SendFolderOpens() { SendStatus("Processing files in folder...."); }
+
+bool RemoteForm::ComeToFront() const {
+    using namespace GlobalStuff;
+    const int32_t id = static_cast<const MainWindow*>(parent())->Id();
+    if (CurrentWindow != id && !QApplication::activeModalWidget()) OpenWindow(id);
+    return CurrentWindow == id;
+}
 
 void RemoteForm::SendPanel(const QStringList& captions, int disabled) {
     ClearForm();

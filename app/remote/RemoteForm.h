@@ -35,6 +35,10 @@ protected:
     static void SendSelectedFile(const QString& name);
     static void SendFolderOpens();
 
+    /// Before the music is replaced. Another window may be recording, or would take the new song for its own; leaving
+    /// it keeps its work. False while it has a dialog open.
+    bool ComeToFront() const;
+
     // For the forms of a few buttons above a list
 
     /// The form with an empty status line and an empty list. disabled: a button that cannot be used yet.

@@ -60,7 +60,8 @@ void CrvRemote::RemoteMessage(const RemoteCommand& command) {
 void CrvRemote::Press(int button) {
     switch (button) {
         case PlayStop:
-            return window_.btnPlay_Action();
+            if (ComeToFront()) window_.btnPlay_Action();
+            return;
         case ShowSonglist:
             return ShowList(List::Songs);
         case ShowStylelist:
@@ -98,6 +99,7 @@ void CrvRemote::ChooseRow(int row) {
     if (row < 0 || row >= std::ssize(ListFiles)) return;
     const FolderRow chosen = ListFiles[row];
     if (chosen.kind != FolderRow::Kind::File) return OpenFolder(chosen.path);
+    if (!ComeToFront()) return;
     window_.Stop();
     if (RemoteList == List::Songs) return PlayFrom(row);
     if (window_.ChooseStyle(chosen.path)) window_.Play();

@@ -68,6 +68,15 @@ TEST_F(RemoteSongPlayer, PlaysTheSongsBelowTheTouchedOneWhateverTheListShowsThen
     EXPECT_EQ(Boxes.Take(), "");
 }
 
+TEST_F(RemoteSongPlayer, ComesToTheFrontSoThatTheSequencerDoesNotSaveTheSheetAsItsSong) {
+    MakeSong("a.sng");
+    window.OpenSongFile(File("Set/a.sng"));
+    Open(WindowId::Sequencer);
+    phone.Tap(0);
+    EXPECT_EQ(Engine(IsPlaying)(), 1);
+    EXPECT_EQ(CurrentWindow, WindowId::SongPlayer);
+}
+
 TEST_F(RemoteSongPlayer, PlaysATouchedStyleInPlaceOfTheOneThatPlays) {
     const QStringList list = phone.Tap(2);
     EXPECT_EQ(list.first(2), QStringList({"ss0101", "ss0202"}));
