@@ -2,19 +2,18 @@
 // key at the MIDI input to the first new note at another program, less the time that a grip is given to settle.
 // ChordLatency [chords]: 500. On a virtual machine "taskset -c 1 ChordLatency", see PlayTiming.
 
-#include <algorithm>
 #include <chrono>
 #include <cstdio>
-#include <cstring>
 
 #include "../tests/engine/JackSession.h"
 #include "../tests/engine/TestStyle.h"
+#include "Lateness.h"
 #include "interface/ZephSeq.h"
 
 namespace {
 
 constexpr double settling = 20;  // milliseconds
-constexpr uint8_t padOn = 0x90 + 12;
+constexpr uint8_t padOn = MidiStatus::NoteOn + 12;
 
 /// A program beside the engine that presses chords.
 class JackKeyboard {
@@ -47,7 +46,7 @@ private:
         jack_midi_clear_buffer(buffer);
         if (!waits_) return;
         const auto send = [&](uint8_t key, uint8_t velocity) {
-            const uint8_t message[] = {0x90, key, velocity};
+            const uint8_t message[] = {MidiStatus::NoteOn, key, velocity};
             jack_midi_event_write(buffer, 0, message, sizeof message);
         };
         for (const uint8_t key : held_) send(key, 0);
@@ -64,26 +63,17 @@ private:
     double time_ = 0;
 };
 
-int32_t PortNamed(int32_t (*nameOf)(int32_t*, char*, int32_t), const char* wanted) {
-    char name[200];
-    for (int32_t i = 0;; ++i) {
-        int32_t port = i;
-        nameOf(&port, name, sizeof name);
-        if (port < 0 || !std::strcmp(name, wanted)) return port;
-    }
-}
-
 }  // namespace
 
 int main(int count, char** arguments) {
     const int32_t chords = count > 1 ? std::atoi(arguments[1]) : 500;
     JackSession listener(96000, 32);  // cycles of a third of a millisecond
     JackKeyboard keyboard;
-    ObjectsInit(1);
-    const int32_t destination = PortNamed(MidiPortGetNameDest, "listener:midi");
+    ObjectsInit(EditionCode::Tavrolo);
+    const int32_t destination = Listener(MidiPortGetNameDest);
     for (int32_t channel = 0; channel < 16; ++channel) MidiPortSetChannelDevice(channel, destination);
     MidiPortSetMidiInOpen(PortNamed(MidiPortGetNameSource, "keyboard:keys"), 1);
-    SetWindow(4);
+    SetWindow(WindowId::Live);
     zephSeq->styles[0] = TestStyle();
     zephSeq->live.StyleLoaded(0, "Test.sty");
 
@@ -105,9 +95,6 @@ int main(int count, char** arguments) {
     }
     ObjectsClose();
     if (delays.empty()) return 1;
-    std::sort(delays.begin(), delays.end());
     std::printf("%zu of %d chords were followed; milliseconds beyond the settling time:\n", delays.size(), chords);
-    for (const int32_t percent : {50, 90, 99, 100})
-        std::printf("  %3d %%: %.3f\n", percent,
-                    delays[std::min(delays.size() - 1, delays.size() * size_t(percent) / 100)]);
+    Print("all", delays);
 }

@@ -6,19 +6,32 @@
 #include <cstring>
 #include <vector>
 
-// For the benches that play sixteenth notes to a JackSession.
+// For the benches that play to a JackSession, most of them sixteenth notes.
 
 constexpr int32_t sixteenth = 120;    // ticks
 constexpr double milliseconds = 125;  // at 120 quarter notes a minute
 
-/// The session's number among the engine's destinations.
-inline int32_t Listener(int32_t (*nameOfDestination)(int32_t*, char*, int32_t)) {
+/// The number of a port among the engine's destinations or sources; -1 when there is none of that name.
+inline int32_t PortNamed(int32_t (*nameOf)(int32_t*, char*, int32_t), const char* wanted) {
     char name[200];
     for (int32_t i = 0;; ++i) {
-        int32_t destination = i;
-        nameOfDestination(&destination, name, sizeof name);
-        if (destination < 0 || !std::strcmp(name, "listener:midi")) return destination;
+        int32_t port = i;
+        nameOf(&port, name, sizeof name);
+        if (port < 0 || !std::strcmp(name, wanted)) return port;
     }
+}
+
+/// The session's number among the engine's destinations.
+inline int32_t Listener(int32_t (*nameOfDestination)(int32_t*, char*, int32_t)) {
+    return PortNamed(nameOfDestination, "listener:midi");
+}
+
+/// From the times at which the sixteenth notes arrived to how late each was, counted from the least late.
+inline std::vector<double> LatenessOf(std::vector<double> times) {
+    for (size_t i = 0; i < times.size(); ++i) times[i] -= double(i) * milliseconds;
+    const double earliest = times.empty() ? 0 : *std::min_element(times.begin(), times.end());
+    for (double& time : times) time -= earliest;
+    return times;
 }
 
 inline void Print(const char* name, std::vector<double> lateness) {

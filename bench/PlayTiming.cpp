@@ -25,12 +25,13 @@ int main(int count, char** arguments) {
         });
 
     JackSession listener(96000, 32);  // cycles of a third of a millisecond
-    ObjectsInit(1);
+    ObjectsInit(EditionCode::Tavrolo);
     MidiPortSetChannelDevice(0, Listener(MidiPortGetNameDest));
     SmfInit(0);
     const int32_t notes = int32_t(minutes * 60000 / milliseconds);
     for (int32_t i = 0; i < notes; ++i)
-        zephSeq->Edit(0)->AddNote({i * sixteenth, 60, 100, 0, 0, 0, 0, 0x90}, i * sixteenth + sixteenth / 2);
+        zephSeq->Edit(0)->AddNote({i * sixteenth, 60, 100, 0, 0, 0, 0, MidiStatus::NoteOn},
+                                  i * sixteenth + sixteenth / 2);
     SmfPlay(0, 1, 0, 0, 0, 0, 0);
     std::this_thread::sleep_for(std::chrono::milliseconds(15));
     const double start = double(zephSeq->transport.TimeOf(0)) / 1e6;

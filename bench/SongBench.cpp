@@ -31,8 +31,8 @@ Bytes TrackOf(int32_t channel, int32_t notes, std::mt19937& random) {
     const auto one = [&](auto... values) { return std::array{values...}[random() % sizeof...(values)]; };
     for (int32_t tick = 0; notes--; tick += one(0, 60, 120, 240)) {
         const auto key = uint8_t(30 + random() % 60);
-        messages.push_back({tick, uint8_t(0x90 | channel), key, uint8_t(40 + random() % 88)});
-        messages.push_back({tick + one(50, 110, 230), uint8_t(0x80 | channel), key, 64});
+        messages.push_back({tick, uint8_t(MidiStatus::NoteOn | channel), key, uint8_t(40 + random() % 88)});
+        messages.push_back({tick + one(50, 110, 230), uint8_t(MidiStatus::NoteOff | channel), key, 64});
     }
     std::stable_sort(messages.begin(), messages.end(), [](auto& a, auto& b) { return a.tick < b.tick; });
     Bytes track;
@@ -96,7 +96,7 @@ BENCHMARK(LoadInAFreshProcess)->UseManualTime()->Unit(benchmark::kMillisecond)->
 /// The engine with the big song in slot 0.
 struct BigSong : benchmark::Fixture {
     void SetUp(benchmark::State&) override {
-        ObjectsInit(1);
+        ObjectsInit(EditionCode::Tavrolo);
         SmfLoad(0, BigFile().data(), int32_t(BigFile().size()));
     }
     void TearDown(benchmark::State&) override { ObjectsClose(); }
@@ -130,7 +130,8 @@ BENCHMARK_DEFINE_F(BigSong, Edit)(benchmark::State& state) {
         const double seconds = Time([&] {
             switch (times.size() % 3) {
                 case 0:
-                    return void(SmfAddEventNoPointer(0, tick, 176, 7, 100, 0, ""));
+                    return void(
+                        SmfAddEventNoPointer(0, tick, MidiStatus::Controller, ControllerNumber::Volume, 100, 0, ""));
                 case 1:
                     return SmfDeleteEvent(0, &id);
                 default:

@@ -18,8 +18,9 @@ std::shared_ptr<CStyle> MakeStyle() {
     for (int32_t track = 9; track < 14; ++track)
         for (int32_t i = 0; i < 10; ++i) {
             const int32_t tick = start + i * bar / 10;
-            style->AddNote({.ticks = tick, .value1 = 48 + i % 4 * 4, .value2 = 90, .status = int16_t(144 + track)},
-                           tick + 150);
+            style->AddNote(
+                {.ticks = tick, .value1 = 48 + i % 4 * 4, .value2 = 90, .status = int16_t(MidiStatus::NoteOn + track)},
+                tick + 150);
         }
     style->Finish();
     for (int32_t track = 9; track < 14; ++track) style->SetTrack(1, track, CStyleTrack::Default(track));
@@ -28,7 +29,7 @@ std::shared_ptr<CStyle> MakeStyle() {
 
 struct Arranged : benchmark::Fixture {
     void SetUp(benchmark::State&) override {
-        ObjectsInit(1);
+        ObjectsInit(EditionCode::Tavrolo);
         SmfInit(0);
         zephSeq->PutStyle(10, MakeStyle());
         StyleAttach(10, 0, SmfAddEventNoPointer(0, 0, PseudoEventStatus::Style, 0, 0, 0, "band.sty"));

@@ -15,7 +15,7 @@ constexpr int32_t bars = 1'000, quarter = 480, bar = 4 * quarter;
 /// Sixteen parts that play quarters, eighths and sixteenths, and a chord and a lyric in each bar.
 struct Song : benchmark::Fixture {
     void SetUp(benchmark::State&) override {
-        ObjectsInit(1);
+        ObjectsInit(EditionCode::Tavrolo);
         SmfInit(0);
         std::mt19937 random(1);
         std::vector<NewEvent> events;
@@ -26,9 +26,11 @@ struct Song : benchmark::Fixture {
             for (int32_t i = 0; i < 49; ++i) {
                 const int32_t start = at * bar + int32_t(random() % 16) * quarter / 4;
                 const int32_t channel = i % 16, key = 36 + channel * 3 + int32_t(random() % 12);
-                events.push_back(
-                    {.event = {.ticks = start, .value1 = key, .value2 = 90, .status = int16_t(144 + channel)},
-                     .end = start + quarter / 4 * int32_t(1 + random() % 4)});
+                events.push_back({.event = {.ticks = start,
+                                            .value1 = key,
+                                            .value2 = 90,
+                                            .status = int16_t(MidiStatus::NoteOn + channel)},
+                                  .end = start + quarter / 4 * int32_t(1 + random() % 4)});
             }
         }
         zephSeq->Edit(0)->AddAll(events);

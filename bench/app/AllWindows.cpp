@@ -42,7 +42,6 @@ void PrintIdleCost() {
     std::printf("idle: %.1f %% of a processor\n", 100.0 * double(std::clock() - before) / CLOCKS_PER_SEC / seconds);
 }
 
-/// Lateness counts from the earliest message.
 void PrintTiming(const JackSession& listener, double minutes) {
     Engine(MidiPortSetChannelDevice)(0, Listener(Engine(MidiPortGetNameDest)));
     const auto notes = int32_t(minutes * 60000 / milliseconds);
@@ -58,15 +57,11 @@ void PrintTiming(const JackSession& listener, double minutes) {
     play->click();
     Wait(minutes * 60 + 1);
 
-    std::vector<double> lateness;
+    std::vector<double> times;
     for (size_t i = 0; i < listener.Count(); ++i)
-        if (IsNoteOn(listener[i].bytes[0]))
-            lateness.push_back(listener[i].time - double(lateness.size()) * milliseconds);
-    std::printf("%zu of %d notes arrived; lateness in ms:\n", lateness.size(), notes);
-    if (lateness.empty()) return;
-    const double earliest = *std::min_element(lateness.begin(), lateness.end());
-    for (double& late : lateness) late -= earliest;
-    Print("all", lateness);
+        if (IsNoteOn(listener[i].bytes[0])) times.push_back(listener[i].time);
+    std::printf("%zu of %d notes arrived; lateness in ms:\n", times.size(), notes);
+    if (!times.empty()) Print("all", LatenessOf(times));
 }
 
 }  // namespace

@@ -2,11 +2,10 @@
 
 #include <benchmark/benchmark.h>
 
+#include "WindowBench.h"
 #include "sequencer/arranger/SeqArranger.h"
 #include "shared/engine/Engine.h"
 #include "shared/files/SongsAndStyles.h"
-#include "shared/program/Program.h"
-#include "shell/App.h"
 
 namespace {
 
@@ -32,13 +31,7 @@ void Generate(benchmark::State& state) {
 }
 BENCHMARK(Generate)->Unit(benchmark::kMillisecond);
 
-}  // namespace
-
-int main(int argumentCount, char** arguments) {
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    App app(argumentCount, arguments);
-    GlobalStuff::ProductCode = EditionCode::Tavrolo;
-    Engine(ObjectsInit)(EditionCode::Tavrolo);
+void Prepare() {
     Engine(SmfInit)(0);
     const QString style = QApplication::applicationDirPath() + "/resources/Styles/Country.sty";
     Engine(SmfAddEventNoPointer)(0, 0, PseudoEventStatus::Style, 0, 0, 0, style.toUtf8());
@@ -47,8 +40,8 @@ int main(int argumentCount, char** arguments) {
     GlobalStuff::LoadSequenceStyles(0);
     SeqArranger::Open();
     PressGenerate();
-    benchmark::Initialize(&argumentCount, arguments);
-    benchmark::RunSpecifiedBenchmarks();
-    SeqArranger::Window()->CloseForReopening();
-    Engine(ObjectsClose)();
 }
+
+}  // namespace
+
+int main(int count, char** arguments) { return RunWindowBench(count, arguments, EditionCode::Tavrolo, Prepare); }

@@ -8,11 +8,11 @@
 #include <thread>
 
 #include "LongSong.h"
+#include "WindowBench.h"
 #include "sequencer/eventlist/SeqEventList.h"
 #include "sequencer/roll/SeqRoll.h"
 #include "sequencer/staff/SeqStaff.h"
 #include "shared/play/Transport.h"
-#include "shell/App.h"
 
 using namespace GlobalStuff;
 
@@ -87,16 +87,12 @@ BENCHMARK(StaffDrag)->Apply(FirstAndLastBars);
 BENCHMARK(Drag)->Apply(FirstAndLastBars);
 BENCHMARK(Follow)->Apply(FirstAndLastBars);
 
-}  // namespace
-
-int main(int argumentCount, char** arguments) {
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    const App app(argumentCount, arguments);
-    Engine(ObjectsInit)(1);
+void Prepare() {
     MakeLongSong();
     for (const int32_t id : {WindowId::Sequencer, WindowId::Staff, WindowId::EventList, WindowId::PianoRoll})
         if (MainWindow* window = OpenWindow(id)) window->SetFormSize({1600, 1000});
-    benchmark::Initialize(&argumentCount, arguments);
-    benchmark::RunSpecifiedBenchmarks();
-    Engine(ObjectsClose)();
 }
+
+}  // namespace
+
+int main(int count, char** arguments) { return RunWindowBench(count, arguments, EditionCode::Tavrolo, Prepare); }

@@ -5,8 +5,8 @@
 
 #include <QThreadPool>
 
+#include "WindowBench.h"
 #include "shared/engine/Engine.h"
-#include "shell/App.h"
 #include "views/lyrics/Karaoke.h"
 
 namespace {
@@ -60,12 +60,4 @@ BENCHMARK(ColourSyllable)->Iterations(2000)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 
-int main(int argumentCount, char** arguments) {
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    const App app(argumentCount, arguments);
-    Engine(ObjectsInit)(1);
-    MakeSong();
-    benchmark::Initialize(&argumentCount, arguments);
-    benchmark::RunSpecifiedBenchmarks();
-    Engine(ObjectsClose)();
-}
+int main(int count, char** arguments) { return RunWindowBench(count, arguments, EditionCode::Tavrolo, MakeSong); }

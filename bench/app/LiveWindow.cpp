@@ -3,9 +3,8 @@
 
 #include <benchmark/benchmark.h>
 
+#include "WindowBench.h"
 #include "live/Live.h"
-#include "shared/engine/Engine.h"
-#include "shell/App.h"
 
 namespace {
 
@@ -37,17 +36,12 @@ void ShowAnotherMenu(benchmark::State& state) {
 }
 BENCHMARK(ShowAnotherMenu)->Unit(benchmark::kMillisecond);
 
-}  // namespace
-
-int main(int argumentCount, char** arguments) {
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    App app(argumentCount, arguments);
-    benchmark::Initialize(&argumentCount, arguments);
-    Engine(ObjectsInit)(1);
+void Prepare() {
     Live::Open();
     Live::Window()->SetFormSize({1918, 1292});
     QCoreApplication::processEvents();
-    benchmark::RunSpecifiedBenchmarks();
-    Live::Window()->CloseForReopening();
-    Engine(ObjectsClose)();
 }
+
+}  // namespace
+
+int main(int count, char** arguments) { return RunWindowBench(count, arguments, EditionCode::Tavrolo, Prepare); }

@@ -8,8 +8,15 @@ inline void MakeLongSong() {
     Engine(SmfInit)(0);
     for (int32_t event = 0; event < events / 2; ++event) {
         const int32_t ticks = int32_t(int64_t{event} * bars * ticksPerBar / (events / 2));
-        const int32_t status = event % 50 ? 0x90 + event % 16 : 0xB0 + event / 50 % 16;
-        Engine(SmfAddEventNoPointer)(0, ticks, status, event % 50 ? 60 : 7, 100, 0, "");
-        Engine(SmfAddEventNoPointer)(0, ticks + 50, event % 50 ? status - 16 : status, event % 50 ? 60 : 10, 0, 0, "");
+        const auto add = [ticks](int32_t later, int32_t status, int32_t value1, int32_t value2) {
+            Engine(SmfAddEventNoPointer)(0, ticks + later, status, value1, value2, 0, "");
+        };
+        if (event % 50) {
+            add(0, MidiStatus::NoteOn + event % 16, 60, 100);
+            add(50, MidiStatus::NoteOff + event % 16, 60, 0);
+        } else {
+            add(0, MidiStatus::Controller + event / 50 % 16, ControllerNumber::Volume, 100);
+            add(50, MidiStatus::Controller + event / 50 % 16, ControllerNumber::Pan, 0);
+        }
     }
 }

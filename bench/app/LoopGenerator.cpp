@@ -8,11 +8,10 @@
 #include <ctime>
 #include <thread>
 
+#include "WindowBench.h"
 #include "mirandol/MirandolPhone.h"
-#include "shared/engine/Engine.h"
 #include "shared/files/SongsAndStyles.h"
 #include "shared/play/Transport.h"
-#include "shell/App.h"
 
 using namespace GlobalStuff;
 
@@ -45,18 +44,14 @@ void FillPopUps(benchmark::State& state) {
 }
 BENCHMARK(FillPopUps)->Unit(benchmark::kMillisecond);
 
-}  // namespace
-
-int main(int argumentCount, char** arguments) {
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    const App app(argumentCount, arguments);
-    Engine(ObjectsInit)(EditionCode::Mirandol);
+void Prepare() {
     LoadMidiFile(App::applicationDirPath() + "/resources/Files/midiloops.mid", SequenceSlot::Loops);
     MirandolPhone::Open();
     for (auto* box : MirandolPhone::Window()->findChildren<QCheckBox*>())
         if (!box->objectName().startsWith("chkMute")) box->setChecked(true);
     MirandolPhone::Window()->findChild<PushButton*>("btnPlay")->click();
-    benchmark::Initialize(&argumentCount, arguments);
-    benchmark::RunSpecifiedBenchmarks();
-    Engine(ObjectsClose)();
 }
+
+}  // namespace
+
+int main(int count, char** arguments) { return RunWindowBench(count, arguments, EditionCode::Mirandol, Prepare); }

@@ -6,11 +6,11 @@
 #include <thread>
 
 #include "LongSong.h"
+#include "WindowBench.h"
 #include "live/Live.h"
 #include "sequencer/Sequencer.h"
 #include "shared/engine/Engine.h"
 #include "shared/play/Transport.h"
-#include "shell/App.h"
 
 using namespace GlobalStuff;
 
@@ -38,16 +38,12 @@ BENCHMARK(Follow)
     ->Iterations(1)
     ->Unit(benchmark::kMillisecond);
 
-}  // namespace
-
-int main(int argumentCount, char** arguments) {
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    const App app(argumentCount, arguments);
-    Engine(ObjectsInit)(1);
+void Prepare() {
     MakeLongSong();
     Live::Open();
     Sequencer::Open();
-    benchmark::Initialize(&argumentCount, arguments);
-    benchmark::RunSpecifiedBenchmarks();
-    Engine(ObjectsClose)();
 }
+
+}  // namespace
+
+int main(int count, char** arguments) { return RunWindowBench(count, arguments, EditionCode::Tavrolo, Prepare); }

@@ -74,7 +74,6 @@ void PrintButtons(const JackSession& listener) {
     Print("button", delays);
 }
 
-/// Lateness counts from the earliest note.
 void PrintSong(const JackSession& listener, const char* name, const QByteArray& noise) {
     const size_t before = listener.Count();
     Engine(SmfPlay)(SequenceSlot::Song, 0, 0, 0, 0, 0, 0);
@@ -83,12 +82,9 @@ void PrintSong(const JackSession& listener, const char* name, const QByteArray& 
             Say(socket, socket.bytesToWrite() > 0 ? QByteArray() : noise, 1);
         socket.abort();
     });
-    std::vector<double> lateness = Arrivals(listener, before, songNote);
-    if (lateness.empty()) return;
-    for (size_t i = 0; i < lateness.size(); ++i) lateness[i] -= double(i) * milliseconds;
-    const double earliest = *std::min_element(lateness.begin(), lateness.end());
-    for (double& late : lateness) late -= earliest;
-    Print(name, lateness);
+    const std::vector<double> times = Arrivals(listener, before, songNote);
+    if (times.empty()) return;
+    Print(name, LatenessOf(times));
     rusage usage{};
     getrusage(RUSAGE_SELF, &usage);
     std::printf("most memory so far: %ld kB\n", usage.ru_maxrss);

@@ -2,15 +2,11 @@
 
 #include <benchmark/benchmark.h>
 
-#include <QApplication>
-
 #include "LongSong.h"
-#include "platform/Look.h"
+#include "WindowBench.h"
 #include "sequencer/BarOverview.h"
 #include "sequencer/SongStrips.h"
-#include "shared/engine/Engine.h"
 #include "shared/program/MainWindows.h"
-#include "shared/program/Program.h"
 #include "views/strips/ChannelStrips.h"
 
 namespace {
@@ -31,16 +27,11 @@ void Overview(benchmark::State& state) {
 }
 BENCHMARK(Overview)->Unit(benchmark::kMillisecond);
 
+void Prepare() {
+    GlobalStuff::CurrentWindow = WindowId::Sequencer;
+    MakeLongSong();
+}
+
 }  // namespace
 
-int main(int argumentCount, char** arguments) {
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    const QApplication application(argumentCount, arguments);
-    SetLook();
-    GlobalStuff::ProductCode = 1;
-    GlobalStuff::CurrentWindow = 1;
-    Engine(ObjectsInit)(1);
-    MakeLongSong();
-    benchmark::Initialize(&argumentCount, arguments);
-    benchmark::RunSpecifiedBenchmarks();
-}
+int main(int count, char** arguments) { return RunWindowBench(count, arguments, EditionCode::Tavrolo, Prepare); }

@@ -6,11 +6,10 @@
 #include <QTimer>
 #include <string>
 
+#include "WindowBench.h"
 #include "shared/engine/Engine.h"
 #include "shared/music/Instruments.h"
 #include "shared/program/Command.h"
-#include "shared/program/Program.h"
-#include "shell/App.h"
 
 namespace {
 
@@ -39,17 +38,14 @@ void AddPorts() {
     jack_activate(client);
 }
 
-}  // namespace
-
-int main(int argumentCount, char** arguments) {
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    App app(argumentCount, arguments);
-    AddPorts();
-    GlobalStuff::ProductCode = EditionCode::Tavrolo;
-    Engine(ObjectsInit)(EditionCode::Tavrolo);
+void Prepare() {
     for (int32_t voice = 0; voice < GlobalStuff::multiVoiceCount; ++voice)
         Engine(SetVoiceName)(voice, QByteArray("Voice " + QByteArray::number(voice)));
-    benchmark::Initialize(&argumentCount, arguments);
-    benchmark::RunSpecifiedBenchmarks();
-    Engine(ObjectsClose)();
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
+    AddPorts();
+    return RunWindowBench(count, arguments, EditionCode::Tavrolo, Prepare);
 }

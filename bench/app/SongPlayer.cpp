@@ -7,9 +7,8 @@
 #include <chrono>
 #include <thread>
 
-#include "shared/engine/Engine.h"
+#include "WindowBench.h"
 #include "shared/play/Transport.h"
-#include "shell/App.h"
 #include "song/Crv.h"
 
 namespace {
@@ -43,17 +42,13 @@ void Tick(benchmark::State& state) {
 }
 BENCHMARK(Tick)->UseManualTime()->Iterations(2000)->Unit(benchmark::kMillisecond);
 
-}  // namespace
-
-int main(int argumentCount, char** arguments) {
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    const App app(argumentCount, arguments);
-    Engine(ObjectsInit)(1);
+void Prepare() {
     Crv::Open();
     Crv::Window()->ChooseStyle(QCoreApplication::applicationDirPath() + "/resources/Styles/Rumba.sty");
     Crv::Window()->findChild<CTextField*>()->SetText(
         QString(".C,,Am    |F,,G7    |C,Em,F,G |C   |\r Sing a    song of   six       pence\r").repeated(50));
-    benchmark::Initialize(&argumentCount, arguments);
-    benchmark::RunSpecifiedBenchmarks();
-    Engine(ObjectsClose)();
 }
+
+}  // namespace
+
+int main(int count, char** arguments) { return RunWindowBench(count, arguments, EditionCode::Tavrolo, Prepare); }

@@ -6,10 +6,8 @@
 
 #include <QMouseEvent>
 
-#include "shared/engine/Engine.h"
+#include "WindowBench.h"
 #include "shared/files/SongsAndStyles.h"
-#include "shared/program/Program.h"
-#include "shell/App.h"
 
 namespace {
 
@@ -33,18 +31,13 @@ void Track(benchmark::State& state) {
 }
 BENCHMARK(Track)->Unit(benchmark::kMillisecond);
 
-}  // namespace
-
-int main(int argumentCount, char** arguments) {
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    App app(argumentCount, arguments);
-    GlobalStuff::ProductCode = EditionCode::Tavrolo;
-    Engine(ObjectsInit)(EditionCode::Tavrolo);
-    if (!GlobalStuff::UseStyle(QApplication::applicationDirPath() + "/resources/Styles/Country.sty", 0)) return 1;
+void Prepare() {
+    if (!GlobalStuff::UseStyle(QApplication::applicationDirPath() + "/resources/Styles/Country.sty", 0))
+        qFatal("The style can't be loaded");
     StyleEditor::Open();
     StyleEditor::Window()->findChild<PushButton*>("btnAdvanced")->click();
-    benchmark::Initialize(&argumentCount, arguments);
-    benchmark::RunSpecifiedBenchmarks();
-    StyleEditor::Window()->CloseForReopening();
-    Engine(ObjectsClose)();
 }
+
+}  // namespace
+
+int main(int count, char** arguments) { return RunWindowBench(count, arguments, EditionCode::Tavrolo, Prepare); }

@@ -10,11 +10,10 @@
 #include <QTimer>
 #include <algorithm>
 
+#include "WindowBench.h"
 #include "shared/engine/Engine.h"
 #include "shared/files/SongsAndStyles.h"
 #include "shared/program/MainWindows.h"
-#include "shared/program/Program.h"
-#include "shell/App.h"
 #include "tweaker/Conversion.h"
 #include "tweaker/Rule.h"
 
@@ -75,16 +74,8 @@ void Folder(benchmark::State& state) {
 }
 BENCHMARK(Folder)->Iterations(1)->Unit(benchmark::kMillisecond);
 
+void Prepare() { GlobalStuff::OpenWindow(WindowId::Sequencer); }
+
 }  // namespace
 
-int main(int argumentCount, char** arguments) {
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    App app(argumentCount, arguments);
-    GlobalStuff::ProductCode = EditionCode::Tavrolo;
-    Engine(ObjectsInit)(EditionCode::Tavrolo);
-    MainWindow* window = GlobalStuff::OpenWindow(WindowId::Sequencer);
-    benchmark::Initialize(&argumentCount, arguments);
-    benchmark::RunSpecifiedBenchmarks();
-    window->CloseForReopening();
-    Engine(ObjectsClose)();
-}
+int main(int count, char** arguments) { return RunWindowBench(count, arguments, EditionCode::Tavrolo, Prepare); }
