@@ -5,7 +5,8 @@
 #include <cstdint>
 
 /// What a message of the MIDI input sets off: two numbers that are always read together.
-struct MidiTrigger {
+/// Aligned, so that every compiler makes an atomic one a single instruction and no call into a library.
+struct alignas(8) MidiTrigger {
     int32_t code = 0;     // 0 none; a function: 1 to 128 a note, then controllers, programs, 385 to 510 three keys
     int32_t context = 0;  // 0 any channel, 1 to 16, a function also 17: after attention
     bool operator==(const MidiTrigger&) const = default;
