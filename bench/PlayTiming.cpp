@@ -51,8 +51,8 @@ int main(int count, char** arguments) {
     for (std::thread& worker : workers) worker.join();
 
     std::vector<double> lateness;
-    for (size_t i = 0; i < listener.Count(); i += 2)
-        lateness.push_back(listener[i].time - start - double(i / 2) * milliseconds);
+    for (size_t note = 0; 2 * note < listener.Count(); ++note)
+        lateness.push_back(listener[2 * note].time - start - double(note) * milliseconds);
     std::printf("%zu of %d messages arrived; lateness in ms:\n", listener.Count(), notes * 2);
     if (lateness.size() < 10) return 1;
     const auto tenth = ptrdiff_t(lateness.size() / 10);

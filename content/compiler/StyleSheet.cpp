@@ -8,6 +8,8 @@
 #include <sstream>
 #include <stdexcept>
 
+#include "Split.h"
+
 namespace content {
 
 namespace {
@@ -37,13 +39,6 @@ int32_t Number(std::string_view text) {
     const auto read = std::from_chars(text.data(), text.data() + text.size(), number);
     if (read.ec != std::errc{} || read.ptr != text.data() + text.size()) Fail("no number: " + std::string(text));
     return number;
-}
-
-Words Split(const std::string& text, char separator) {
-    Words parts;
-    std::istringstream stream(text);
-    for (std::string part; std::getline(stream, part, separator);) parts.push_back(part);
-    return parts;
 }
 
 /// Reads the words of a line one after another.

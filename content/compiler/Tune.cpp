@@ -6,6 +6,7 @@
 #include <sstream>
 #include <stdexcept>
 
+#include "Split.h"
 #include "sequence/MidiEvent.h"
 
 namespace content {
@@ -13,13 +14,6 @@ namespace content {
 namespace {
 
 [[noreturn]] void Fail(const std::string& what) { throw std::runtime_error(what); }
-
-std::vector<std::string> Split(std::string_view text, char separator) {
-    std::vector<std::string> parts;
-    for (std::istringstream stream{std::string(text)}; stream;)
-        if (std::string part; std::getline(stream, part, separator)) parts.emplace_back(Trimmed(part));
-    return parts;
-}
 
 /// "3", "3/4", "/" for a half.
 struct Fraction {

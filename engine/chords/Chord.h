@@ -75,6 +75,11 @@ struct CChord {
     static std::string_view TypeName(int32_t type);
 };
 
+/// A root or bass, moved by any number of semitones. -1, for none, stays.
+constexpr int32_t TransposedRoot(int32_t root, int32_t semitones) {
+    return root < 0 ? root : (root % 12 + semitones % 12 + 12) % 12;
+}
+
 /// "C" to "B" for 0 to 11, else empty.
 std::string_view RootName(int32_t root);
 

@@ -13,8 +13,6 @@ constexpr size_t room = 1 << 16;  // messages between two looks of the program, 
 constexpr int32_t slots = SequenceSlot::LastRecording - SequenceSlot::FirstRecording + 1;
 constexpr int32_t ticksPerQuarter = 480;
 
-int32_t Moved(int32_t note, int32_t semitones) { return note < 0 ? note : ((note + semitones) % 12 + 12) % 12; }
-
 /// A file's name without folder and extension.
 std::string_view Stem(std::string_view path) {
     path = path.substr(path.rfind('/') + 1);
@@ -87,7 +85,8 @@ void CLiveRecorder::Part(const LiveStyle& style, int32_t part, int32_t tick) {
 
 void CLiveRecorder::Chord(const CChord& chord, int32_t tick) {
     const int32_t moved = state_.transposition;  // as the notes are
-    Add({tick, PseudoEventStatus::Chord, Moved(chord.root, moved), chord.type, Moved(chord.bass, moved), nullptr});
+    Add({tick, PseudoEventStatus::Chord, TransposedRoot(chord.root, moved), chord.type,
+         TransposedRoot(chord.bass, moved), nullptr});
 }
 
 void CLiveRecorder::Message(int32_t status, int32_t data1, int32_t data2) {

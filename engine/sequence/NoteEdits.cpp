@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "chords/Chord.h"
 #include "zephnumbers.h"
 
 namespace {
@@ -55,13 +56,12 @@ void Quantize(CMidiSequence& sequence, const BarRange& bars, Mask channels, int3
 }
 
 void Transpose(CMidiSequence& sequence, const BarRange& bars, Mask channels, int32_t semitones, bool chords) {
-    const auto moved = [&](int32_t root) { return root < 0 ? root : ((root + semitones % 12) % 12 + 12) % 12; };
     ForEach(sequence, TicksOf(sequence, bars), [&](int32_t id, CMidiEvent event) {
         if (IsNoteOf(event, channels)) {
             event.value1 = int32_t(std::clamp<int64_t>(int64_t{event.value1} + semitones, 0, 127));
         } else if (chords && event.status == PseudoEventStatus::Chord && event.value1 >= 0) {
-            event.value1 = moved(event.value1);
-            event.value3 = moved(event.value3);
+            event.value1 = TransposedRoot(event.value1, semitones);
+            event.value3 = TransposedRoot(event.value3, semitones);
         } else {
             return;
         }

@@ -16,7 +16,7 @@ TEST(FolderRows, ShowTheWayAndTheFilesOfTheirKind) {
     const std::vector<FolderRow> rows = FolderRows(folder, {"sty"});
     size_t shown = 0;
     while (rows.at(shown).kind != FolderRow::Kind::Shown) ++shown;
-    const QString indent(3 * static_cast<int>(shown), ' ');
+    const QString indent(3 * static_cast<qsizetype>(shown), ' ');
     EXPECT_EQ(rows[0].text, "<< Devices");
     EXPECT_EQ(rows[0].path, "");
     EXPECT_EQ(rows[1].text, "   << /");
