@@ -111,7 +111,7 @@ TEST(DeliveredSongs, HaveABandThatKeepsToTuneAndChord) {
             if (event.status == PseudoEventStatus::Chord) {
                 chord = {event.value3};
                 const CChord type{0, event.value2};
-                for (const int32_t tone : type.Tones()) chord.insert((event.value1 + tone) % 12);
+                for (const int8_t tone : type.Tones()) chord.insert((event.value1 + tone) % 12);
             }
             if (!isSung || !IsNoteOn(event.status) || (event.status & 15) < 8 || (event.status & 15) == 9) continue;
             EXPECT_TRUE(tune.contains(event.value1 % 12) || chord.contains(event.value1 % 12))

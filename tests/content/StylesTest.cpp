@@ -20,7 +20,7 @@ std::set<int32_t> TonesOf(int32_t type) {
             tones.insert(track.Key(60 + degree, {0, type}, 0) % 12);
         }
     const CChord chord{0, type};
-    for (const int32_t tone : chord.Tones()) tones.insert(tone % 12);
+    for (const int8_t tone : chord.Tones()) tones.insert(tone % 12);
     return tones;
 }
 
@@ -57,8 +57,8 @@ TEST(DeliveredStyles, HaveTheirParts) {
 }
 
 TEST(DeliveredStyles, HaveNoWrongToneOnAnyChord) {
-    std::vector<std::set<int32_t>> tones;
-    for (int32_t type = 0; type < CChord::types; ++type) tones.push_back(TonesOf(type));
+    std::vector<std::set<int32_t>> tones(CChord::types);
+    for (int32_t type = 0; type < CChord::types; ++type) tones[size_t(type)] = TonesOf(type);
     for (const auto& named : Styles())
         ForTracks(*named.second, [&](int32_t part, int32_t track, const std::set<int32_t>& keys) {
             const auto& [name, style] = named;
@@ -109,7 +109,7 @@ public:
         const int32_t bar = style.BarTicks(first) / 4, length = (style.EndTick(part) - first) / 4;
         CStyleWalk walk(style, voicing_);
         walk.Begin(part);
-        for (now_ = 0; now_ < 2 * length; ++now_)
+        for (now_ = 0; now_ < 2 * int64_t{length}; ++now_)
             walk.Step(now_, [&] {
                 if ((now_ - ticks) % bar == 0) SetChord(int32_t((now_ - ticks) / bar));
             });

@@ -48,7 +48,7 @@ public:
 private:
     static bool Belongs(int32_t channel, int32_t tone, const CChord& chord) {
         if (channel == bass) return tone == chord.root || tone == chord.bass;
-        for (const int32_t chordTone : chord.Tones())
+        for (const int8_t chordTone : chord.Tones())
             if ((chord.root + chordTone) % 12 == tone) return true;
         return false;
     }

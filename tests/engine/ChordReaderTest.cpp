@@ -27,7 +27,7 @@ TEST(ChordReader, KnowsEveryTypeInRootPosition) {
         for (int32_t type = 0; type < CChord::types; ++type) {
             const CChord chord{root, type, -1};
             KeySet keys;
-            for (const int8_t tone : chord.Tones()) keys.set(size_t(36 + root + tone));
+            for (const int8_t tone : chord.Tones()) keys.set(size_t{36} + root + tone);
             for (const auto method : {ChordMethod::FullFingered, ChordMethod::FingeredOnBass, ChordMethod::Guitar})
                 EXPECT_EQ(ChordOfKeys(method, keys).Name(), chord.Name());
         }
@@ -83,8 +83,8 @@ TEST(ChordReader, ARolledGripMakesOneChordAndLettingGoNone) {
     CChordReader reader;
     const int32_t grip[] = {48, 55, 52};  // C, G, E: on the way a fifth
     for (int i = 0; i < 3; ++i) {
-        reader.KeyDown(grip[i], 60 + i, i * 15 * ms);
-        EXPECT_FALSE(reader.Take(i * 15 * ms + 14 * ms));
+        reader.KeyDown(grip[i], 60 + i, 15 * ms * i);
+        EXPECT_FALSE(reader.Take(15 * ms * i + 14 * ms));
     }
     EXPECT_EQ(reader.NextTime(), 50 * ms);
     const auto chord = reader.Take(50 * ms);
@@ -94,8 +94,8 @@ TEST(ChordReader, ARolledGripMakesOneChordAndLettingGoNone) {
     EXPECT_EQ(chord->played, 30 * ms);
 
     for (int i = 0; i < 3; ++i) {
-        reader.KeyUp(grip[i], 1000 * ms + i * 70 * ms);
-        reader.Take(1000 * ms + i * 70 * ms + 69 * ms);
+        reader.KeyUp(grip[i], 1000 * ms + 70 * ms * i);
+        reader.Take(1000 * ms + 70 * ms * i + 69 * ms);
     }
     EXPECT_FALSE(reader.Take(2000 * ms));
     EXPECT_EQ(reader.NextTime(), CChordReader::never);

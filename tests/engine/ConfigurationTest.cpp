@@ -70,7 +70,7 @@ std::string Settings() {
     GetPrefAdvanced(&v[19], &v[20], &v[21], &v[22], &v[23], &v[24], &v[25], &v[26], &v[27], &v[28], &v[29], &v[30]);
     GetPrefSliderControl(5, &v[31], &v[32]);
     GetPrefFunctionControl(399, &v[33], &v[34]);
-    for (int32_t channel = 3; channel < 6; ++channel) MidiPortGetChannelDevice(channel, &v[size_t(32 + channel)]);
+    for (int32_t channel = 3; channel < 6; ++channel) MidiPortGetChannelDevice(channel, &v[32 + size_t(channel)]);
     v[38] = MidiPortGetMidiInOpen(0) + 2 * MidiPortGetMidiInOpen(1);
     std::string text;
     for (size_t i = 0; i < 39; ++i) text += std::to_string(v[i]) + " ";

@@ -51,7 +51,7 @@ TEST_F(Jack, ASongReachesAnotherProgramAndTheSynthesizerSounds) {
     EXPECT_TRUE(Eventually([&] { return jack.Count() > 0; }));  // before, the player may still be on its way
     const double start = double(zephSeq->transport.TimeOf(0)) / 1e6;
     EXPECT_TRUE(Eventually([] { return IsPlaying() == 0; }));
-    EXPECT_TRUE(Eventually([&] { return jack.Count() >= 2 * notes; }));
+    EXPECT_TRUE(Eventually([&] { return jack.Count() >= 2 * size_t{notes}; }));
 
     ASSERT_EQ(jack.Count(), size_t(2 * notes));
     double least = 1000;  // milliseconds late; the machine may hold up the others

@@ -214,11 +214,11 @@ TEST_F(Playing, BeginsInTheStateOfTheSongAtThatBar) {
         MidiPortSendShort(0xB0, controller, value);
     TakeSent();
     const std::string bendRange = "0.0 b0 65 00, 0.0 b0 64 00, 0.0 b0 06 0c, 0.0 b0 65 7f, 0.0 b0 64 7f, ";
-    const std::string note = "0.0 90 3c 64, 1000.0 80 3c 64";
+    const char* note = "0.0 90 3c 64, 1000.0 80 3c 64";
     for (const char* state : {"0.0 b0 00 01, 0.0 c0 05, 0.0 b0 00 02, 0.0 b0 0b 50, 0.0 b0 40 00, ", ""}) {
         Play(3);
         Wait(1500);
-        EXPECT_EQ(Heard(), bendRange + state + note);
+        EXPECT_EQ(Heard(), (bendRange + state).append(note));
         EXPECT_EQ(IsPlaying(), 0);
     }
 }

@@ -39,7 +39,7 @@ void PlayThrough(const CStyle& style) {
     voicing.Start(style, {});
     int32_t type = 0;
     for (int32_t part = 1; style.HasPart(part); ++part) {
-        voicing.SetPart(part, 0, part % 2 * 700);
+        voicing.SetPart(part, 0, part % 2 ? 700 : 0);
         int64_t now = 0;
         for (int32_t id = style.FirstAt(style.FirstTick(part)); id && style.At(id).ticks < style.EndTick(part);
              id = style.Next(id), now += 7) {

@@ -201,9 +201,9 @@ TEST_F(StyleSounds, ReturnToTheirSettingsWhenAPartBeginsOver) {
     voicing.SetChord({0, 0}, 0);
     for (const int32_t event : {program, level, pedal, wheel}) voicing.Play(event);
     EXPECT_EQ(Take(), "12:p30 12:c11=50 12:c64=127 12:wheel0=100 ");
-    voicing.SetPart(1, 2 * bar, 2 * bar);
+    voicing.SetPart(1, 2 * int64_t{bar}, 2 * int64_t{bar});
     EXPECT_EQ(Take(), "12:c0=0 12:c32=0 12:p20 12:c11=90 12:c64=0 12:wheel0=64 ");
-    voicing.SetPart(1, 4 * bar, 5 * bar);  // entered on the way: what has been set by then
+    voicing.SetPart(1, 4 * int64_t{bar}, 5 * int64_t{bar});  // entered on the way: what has been set by then
     EXPECT_EQ(Take(), "12:c0=0 12:c32=0 12:p30 12:c11=50 12:c64=127 12:wheel0=100 ");
     CStyle other;
     voicing.Start(other, {});

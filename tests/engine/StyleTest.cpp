@@ -178,14 +178,14 @@ TEST(StyleFile, MayEndALittleBehindItsLastBarLine) {
 
 TEST(StyleFile, ReadsTheLongerRecords) {
     const std::string head = bassRecord.substr(8, 20);
-    const auto read = [&](char ntr, int32_t type, char channel, int32_t destination) {
+    const auto read = [&](char ntr, int32_t type, uint8_t channel, int32_t destination) {
         std::string record = head + std::string("\x00\x7F", 2) + std::string(6, 1) + ntr + char(type) +
                              "\x05\x20\x60\x03" + std::string(6, 2) + std::string(7, 0);
-        record[0] = channel;
+        record[0] = char(channel);
         record[9] = char(destination);
         const auto style =
             CStyle::Read(Bytes(bassLine + Chunk("CASM", Segment("Nobody, Main A ", Chunk("Ctb2", record)))));
-        return style->Part(1).tracks[size_t(channel)];
+        return style->Part(1).tracks[channel];
     };
     const struct {
         int32_t code, ntt;

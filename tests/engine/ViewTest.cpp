@@ -27,7 +27,7 @@ protected:
     }
 
     /// Plays from the start up to a tick, at the tempo of new songs.
-    static void PlayTo(int32_t tick) {
+    static void PlayTo(int64_t tick) {
         if (!IsPlaying()) SmfPlay(0, 1, 0, 0, 0, 0, 0);
         while (GetSeqPlayTime() < tick * 1000) ZephTestAdvance(1000);
     }

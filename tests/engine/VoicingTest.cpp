@@ -69,6 +69,7 @@ TEST(Voicing, MovesNotesToTheChord) {
         const CStyleTrack track = Settings(row.at(1));
         const auto notes = Numbers(row.at(2));
         std::vector<int32_t> keys;
+        keys.reserve(notes.size());
         for (const int32_t note : notes) keys.push_back(track.Key(note, ChordOf(row.at(3)), DegreesOf(track, notes)));
         EXPECT_EQ(keys, Numbers(row.at(4))) << row[1] << " | " << row[2] << " | " << row[3];
     }

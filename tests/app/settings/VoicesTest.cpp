@@ -109,7 +109,7 @@ struct MultiVoices : ProgramTest {
     static std::string Played() {
         Sent();
         Receive({0x90, 72, 80});
-        const std::string sent = Sent();
+        std::string sent = Sent();
         Receive({0x90, 72, 0});
         return sent;
     }

@@ -75,7 +75,7 @@ TEST_F(MenuCommands, LyricsAndChordsAreTakenOutAndComeBack) {
     const QString whole = Events(0);
     const auto left = [&](const char* item) {
         RunMenuItem(item);
-        const QString events = Events(0);
+        QString events = Events(0);
         RunMenuItem("EditUndo");
         EXPECT_EQ(Events(0), whole);
         return events;
