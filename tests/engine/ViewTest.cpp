@@ -223,7 +223,7 @@ TEST_F(PianoRoll, LightsEachNoteOnceAndTurnsThePage) {
     EXPECT_EQ(next(), std::pair(0, -1));
     PlayTo(1500);
     EXPECT_EQ(next(), std::pair(1, 3)) << "not what has long ended";
-    PlayTo(10 * 480);
+    PlayTo(4800);
     EXPECT_EQ(next(), std::pair(3, -1));
 }
 
