@@ -6,6 +6,7 @@
 #include "platform/Picture.h"
 #include "remote/Ghost.h"
 #include "shared/engine/Engine.h"
+#include "shared/files/Files.h"
 #include "shared/files/Install.h"
 #include "shared/files/SongsAndStyles.h"
 #include "shared/music/Instruments.h"
@@ -64,13 +65,6 @@ void SetEdition(int32_t edition) {
 }
 
 QString NotFound(const QString& file) { return file + " not found. This software should be installed again."; }
-
-/// Moves a damaged file out of the way, under a name that no earlier one has. Empty when that fails.
-QString SetAside(const QString& file) {
-    QString copy = file + ".damaged";
-    for (int number = 2; QFileInfo::exists(copy); ++number) copy = file + ".damaged" + QString::number(number);
-    return QFile::rename(file, copy) ? copy : QString();
-}
 
 void LoadLoops() {
     using namespace GlobalStuff;

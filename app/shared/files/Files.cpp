@@ -113,6 +113,12 @@ bool GlobalStuff::WriteFile(const QString& kind, const QString& path, const QByt
     return false;
 }
 
+QString GlobalStuff::SetAside(const QString& file) {
+    QString copy = file + ".damaged";
+    for (int number = 2; QFileInfo::exists(copy); ++number) copy = file + ".damaged" + QString::number(number);
+    return QFile::rename(file, copy) ? copy : QString();
+}
+
 void GlobalStuff::TellUnlessUnattended(const QString& text) {
     bPlaylistPlaying ? LogLine(1, text.simplified().toUtf8().constData()) : Tell(text);
 }

@@ -30,6 +30,9 @@ std::optional<QByteArray> ReadFileQuietly(const QString& file, QString& reason);
 /// The file changes at once or not at all: an old one stays until the new one is on the disk.
 bool WriteFile(const QString& kind, const QString& file, const QByteArray& data);
 
+/// Moves a damaged file out of the way, under a name that no earlier one has. Empty when that fails.
+QString SetAside(const QString& file);
+
 /// A message box; while a playlist plays only a log line, since the box would stop the evening.
 void TellUnlessUnattended(const QString& text);
 

@@ -133,6 +133,7 @@ bool GlobalStuff::SaveMidiFile(const QString& file, int32_t slot) {
             TellNotSaved("MIDI file", file, "It holds the MIDI loops. Choose another name for the song.");
             return false;
         }
+        if (isLibrary && FilesCutShort.contains(file)) SetAside(file);  // it has loops that were not read
         // A copy of the loops is not what the next start loads.
         const bool staysChanged = slot == SequenceSlot::Loops && !isLibrary && Engine(SmfIsDirty)(slot) == 1;
         if (!Save("MIDI file", file, slot, slot, Engine(SmfSavePrepare), Engine(SmfSaveGetBuffer))) return false;

@@ -12,6 +12,7 @@
 #include "ProgramTest.h"
 #include "mirandol/Generators.h"
 #include "mirandol/MirandolPhone.h"
+#include "shared/files/Files.h"
 #include "shared/files/SongsAndStyles.h"
 #include "shared/play/Edits.h"
 #include "shared/program/Program.h"
@@ -387,6 +388,16 @@ TEST_F(Loops, GetsItsInstrumentsBackAfterASong) {
     const std::string sent = Sent();
     ASSERT_NE(sent.find("c0 09"), sent.npos);
     EXPECT_EQ(sent.substr(sent.rfind("c0 "), 5), "c0 00");
+}
+
+TEST_F(Loops, ALibraryThatWasReadInPartIsKeptWhenItIsSaved) {
+    const QByteArray damaged = Library().chopped(100);
+    ASSERT_TRUE(WriteFile("MIDI file", OpenedMidiLoops, damaged));
+    ASSERT_TRUE(LoadMidiFile(OpenedMidiLoops, SequenceSlot::Loops));
+    EXPECT_TRUE(Boxes.Take().contains("is damaged"));
+    ASSERT_TRUE(SaveMidiFile(OpenedMidiLoops, SequenceSlot::Loops));
+    EXPECT_NE(Library(), damaged);
+    EXPECT_EQ(ReadFile("MIDI file", OpenedMidiLoops + ".damaged"), damaged);
 }
 
 TEST_F(Loops, NoSongIsSavedOverTheLibrary) {
