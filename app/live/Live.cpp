@@ -42,7 +42,7 @@ Live::Live() : MainWindow(Number) {
     auto* layout = new QVBoxLayout(centralWidget());
     layout->setContentsMargins(0, 0, 0, 0);
     layout->addWidget(&surface_);
-    surface_.setMinimumSize(64, 64);
+    surface_.setMinimumSize(700, 450);  // on a smaller one the keys can't be read
 
     QPalette onStage = palette();
     onStage.setColor(QPalette::WindowText, QColor(0xE8, 0xEC, 0xEF));

@@ -119,8 +119,9 @@ MirandolPhone::PercussionRow::PercussionRow(int32_t number, QWidget* form)
 MirandolPhone::MirandolPhone() : MainWindow(Number) {
     setWindowFlags(Qt::Window | Qt::CustomizeWindowHint | Qt::WindowTitleHint | Qt::WindowMinimizeButtonHint |
                    Qt::WindowCloseButtonHint);
-    form_->setMinimumSize(64, 64);
-    SetFormSize({940, 535});
+    constexpr QSize allControls(940, 535);
+    form_->setMinimumSize(allControls);
+    SetFormSize(allControls);
     PaintWallPaper(*form_);
     CreateControls();
     for (int32_t channel = 0; channel < 16; ++channel) Connect(channels_.emplace_back(channel, form_));
