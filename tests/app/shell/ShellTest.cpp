@@ -12,6 +12,7 @@
 #include <QTest>
 #include <QTimer>
 #include <csignal>
+#include <queue>
 
 #include "ProgramTest.h"
 #include "platform/Controls.h"
@@ -297,8 +298,19 @@ TEST_F(MainWindows, KeepTheSettingsWhenTheSystemEndsTheProgram) {
     Boxes.Answers = {QMessageBox::Cancel, QMessageBox::Cancel, QMessageBox::Cancel};
     for (const int number : {SIGHUP, SIGINT}) std::signal(number, SIG_DFL);  // however the tests were started
     App::CatchSignals();
-    for (const auto& [delay, number] : {std::pair(0, SIGINT), {200, SIGINT}, {400, SIGHUP}, {600, SIGTERM}})
-        QTimer::singleShot(delay, [number = number] { std::raise(number); });
+    const auto isCaught = [](int number) {  // not while the one before waits for its answer
+        struct sigaction action {};
+        sigaction(number, nullptr, &action);
+        return action.sa_handler != SIG_DFL && action.sa_handler != SIG_IGN;
+    };
+    std::queue<int> waiting({SIGINT, SIGINT, SIGHUP, SIGTERM});
+    QTimer sender;
+    sender.callOnTimeout([&] {
+        if (waiting.empty() || !isCaught(SIGINT) || !isCaught(SIGHUP)) return;
+        std::raise(waiting.front());
+        waiting.pop();
+    });
+    sender.start(10);
     EXPECT_EQ(App::exec(), 0);
     EXPECT_EQ(windowsOpenCount, 0);
     app.Close();
