@@ -58,7 +58,7 @@ SeqKaraoke::SeqKaraoke()
           &playlistView_),
       bPlayList(ProductCode == EditionCode::Lumirel) {
     SetGround(*centralWidget(), QColor(218, 218, 218));
-    centralWidget()->setMinimumSize(400, bandHeight + 30);  // some room beside the buttons
+    centralWidget()->setMinimumSize(400, bandHeight + 100);  // room beside the buttons, and for a line to sing
     centralWidget()->installEventFilter(this);
     display_.installEventFilter(this);
     display_.setMouseTracking(true);

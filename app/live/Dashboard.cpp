@@ -2,6 +2,8 @@
 
 #include <QPainter>
 
+#include "platform/Look.h"
+
 namespace {
 
 constexpr QColor ink(0x00, 0x33, 0x66);
@@ -56,10 +58,7 @@ void Dashboard::Draw(QPainter& painter, const LiveScale& scale) const {
     painter.setBrush(QColor(0x9E, 0xEE, 0xFF));
     painter.drawRoundedRect(frame.adjusted(2, 2, -2, -2), 7, 7);
 
-    QFont font = painter.font();
-    font.setPixelSize(scale.TextSize());
-    font.setBold(true);
-    painter.setFont(font);
+    painter.setFont(TextFont({}, scale.TextSize(), true));
     painter.setPen(ink);
     for (const Caption& caption : captions)
         painter.drawText(scale.Scaled({caption.x, caption.y, 110, 20}), Qt::AlignVCenter, caption.text);

@@ -136,6 +136,17 @@ TEST_F(LiveWindow, FollowsTheEngine) {
     EXPECT_EQ(Live::Window()->windowTitle(), "Live - Untitled.sty");
 }
 
+TEST_F(LiveWindow, KeepsTheLettersOfItsDisplayBesideCondensedLabels) {
+    const auto displayBeside = [](const QString& label) {
+        std::array<KeyLabel, keyCount> labels;
+        labels.fill({"", label, KeyActionType::Note, ""});
+        Surface().SetLabels(labels);
+        Surface().Refresh();
+        return Surface().Image().copy(Dashboard::Area(Surface().Scale()));
+    };
+    EXPECT_TRUE(displayBeside("C") == displayBeside("Glockenspiel"));
+}
+
 TEST_F(LiveWindow, DarkensItsLampsForAnotherWindow) {
     MakeStyle("Polka.sty");
     ASSERT_TRUE(UseStyle(File("Styles/Polka.sty")));

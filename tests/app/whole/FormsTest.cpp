@@ -11,9 +11,11 @@
 #include <QStyle>
 #include <QStyleOptionComboBox>
 #include <QTabWidget>
+#include <QTimer>
 #include <algorithm>
 
 #include "ProgramTest.h"
+#include "karaoke/SeqKarText.h"
 #include "karaoke/SeqKaraoke.h"
 #include "live/Live.h"
 #include "live/dialogs/KeyDialogs.h"
@@ -175,8 +177,10 @@ TEST_F(EveryForm, OfTheSong) {
     InDialog([&] { PickNoteLength(window); }, ExpectInOrder);
     InDialog([&] { EditArrangerBar(1, window); }, ExpectInOrder);
     InDialog([] { RunMenuItem("EditCopyEvents"); }, [] { Click("btnOK"); });
-    ExpectDialogsInOrder({"EditCutEvents", "EditPasteEvents", "EditInsert", "EditQuantize", "EditTranspose",
-                          "EditHumanize", "EditAdjust", "EditChannels", "EditSlide", "EditProcessBarTriggers"});
+    Boxes.Files = {File("MIDI files/Jingle Bells.mid")};
+    ExpectDialogsInOrder({"EditCutEvents", "EditPasteEvents", "EditImport", "EditClear", "EditInsert", "EditDelete",
+                          "EditQuantize", "EditTranspose", "EditHumanize", "EditAdjust", "EditChannels", "EditSlide",
+                          "EditProcessBarTriggers"});
 }
 
 TEST_F(EveryForm, OfTheSongViewsAtTheirSmallest) {
@@ -233,6 +237,24 @@ TEST_F(EveryForm, OfTheSongPlayerAndKaraoke) {
             ExpectInOrder();
         }
     }
+}
+
+TEST_F(EveryForm, OfALyricAndItsChord) {
+    MainWindow& window = Open(WindowId::Karaoke);
+    Karaoke::Pointed lyric;
+    lyric.text.TextEventId = AddText(SequenceSlot::Song, 0, MetaType::Lyric, "word");
+    QStringList titles;
+    QTimer look;  // the dialog comes only when the menu has gone
+    look.callOnTimeout([&titles] {
+        if (!qobject_cast<QDialog*>(&InFront())) return;
+        titles += InFront().windowTitle();
+        ExpectInOrder();
+        Click("btnCancel");
+    });
+    look.start(1);
+    for (const char* item : {"Edit", "Attach Chord"})
+        InDialog([&] { ShowLyricMenu(lyric, {}, window, [] { return true; }); }, [item] { ChooseItem(item); });
+    EXPECT_EQ(titles.join(' '), "Lyric Chord");
 }
 
 TEST_F(EveryForm, OfTheStyleEditor) {
