@@ -183,6 +183,12 @@ void SeqKaraoke::Activate(bool back) {
     DisplaySequencerWindow(this);
 }
 
+/// The question about the song follows, and must know of the taps.
+bool SeqKaraoke::OfferToSave() {
+    if (Editor.HasTaps()) StopPlayingAndWait();
+    return true;
+}
+
 // The display
 
 void SeqKaraoke::ShowSong() { display_.InitKaraokeText(false, bPlayList); }

@@ -34,6 +34,7 @@ public:
     void SavePlaylist(const QString& file);
 
     void Activate(bool back) override;
+    bool OfferToSave() override;
     void KeyChanged(int32_t key, bool down) override;
     void ShowSong() override;
     void ShowKaraokeSettings() override;

@@ -51,6 +51,7 @@ std::optional<QStringList> ReadPlaylist(const QString& file) {
 // Playlist files
 
 void SeqKaraoke::OpenInitialPlaylist() {
+    NewPlaylist();  // the name may still be that of the list which this window had the last time
     const QString file = PathInPlaylist(InitialPlaylist);
     const auto files = QFileInfo(file).isFile() ? ReadPlaylist(file) : std::nullopt;
     if (!files) return;

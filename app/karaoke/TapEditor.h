@@ -12,6 +12,7 @@ public:
     using CTextField::CTextField;
 
     void BeginRecording();
+    bool HasTaps() const { return !taps_.empty(); }
 
     /// Writes the taps into the current song as one undo step. False when there were none.
     bool CommitRecording();

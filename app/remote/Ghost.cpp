@@ -1,6 +1,6 @@
 #include "remote/Ghost.h"
 
-#include <QCoreApplication>
+#include <QApplication>
 #include <QNetworkProxy>
 #include <QPointer>
 #include <QTcpServer>
@@ -44,6 +44,9 @@ RemoteForm* FormIfOpen() {
     const MainWindow* window = MainWindow::Find(WindowOfEdition());
     return window ? window->findChild<RemoteForm*>() : nullptr;
 }
+
+/// A batch is at work, or the form's window would open beneath a dialog and take away what that works on.
+bool MustWait() { return Progress::IsOpen() || (!FormIfOpen() && QApplication::activeModalWidget()); }
 
 /// Opens its window if need be.
 RemoteForm* Form() {
@@ -205,13 +208,13 @@ void Link::Handle(const QByteArray& message) {
     }
     if (!bDirectTouch && command->kind == Kind::Press) return;
     if (!bDirectTouch && command->kind == Kind::Release) command->kind = Kind::Press;
-    if (Progress::IsOpen()) return ReleaseButtons();  // the message may have been a release
+    if (MustWait()) return ReleaseButtons();  // the message may have been a release
     if (RemoteForm* form = Form()) form->RemoteMessage(*command);
 }
 
 void Link::ShowForm() {
     if (!IsConnected()) return;
-    if (Progress::IsOpen())
+    if (MustWait())
         return QTimer::singleShot(100, this, [this] { Guarded("Ghost.TCPSend.Connected", [this] { ShowForm(); }); });
     if (RemoteForm* form = Form()) form->RemoteInitForm();
 }

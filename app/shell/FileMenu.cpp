@@ -67,7 +67,7 @@ const Command openStyleFile("FileOpenStyleFile", [] {
 });
 
 const Command saveStyleFile("FileSaveStyleFile", [] {
-    if (OpenedStyleFile.isEmpty())
+    if (OpenedStyleFile.isEmpty() || FilesCutShort.contains(OpenedStyleFile))
         SaveFileAs(SaveKind::Style);
     else
         SaveStyleFile(OpenedStyleFile, CurrentStyleId);

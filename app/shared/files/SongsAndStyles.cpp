@@ -165,13 +165,18 @@ bool GlobalStuff::LoadStyle(const QString& file, int32_t& slot, int32_t seqSlot,
 bool GlobalStuff::SaveStyleFile(const QString& file, int32_t slot) {
     return Guarded("Global.SaveStyleFile", [&] {
         EventEditFinish();
-        return Save("style", file, slot, SequenceSlot::OfStyle(slot), Engine(StyleSavePrepare),
-                    Engine(StyleSaveGetBuffer));
+        if (!Save("style", file, slot, SequenceSlot::OfStyle(slot), Engine(StyleSavePrepare),
+                  Engine(StyleSaveGetBuffer)))
+            return false;
+        FilesCutShort.removeAll(file);
+        return true;
     });
 }
 
 bool GlobalStuff::UseStyle(const QString& file, int32_t slot) {
     if (!LoadStyle(file, slot, -1, -1, file)) return false;
+    FilesCutShort.removeAll(file);
+    if (Engine(SmfIsCutShort)(SequenceSlot::OfStyle(slot))) FilesCutShort += file;  // no box: the band may be playing
     OpenedStyleFile = file;
     CurrentStyleId = slot;
     liveFileType = LiveFileType::Style;

@@ -33,7 +33,7 @@ inline int32_t ClipBoardId = -1;      // the engine's slot that holds the last c
 QString FileOfCurrentSong();
 void NameCurrentSong(const QString& file);
 
-/// Songs that could be read only in part. Save asks for a name, so that the rest isn't lost for good.
+/// Songs and styles that could be read only in part. Save asks for a name, so that the rest isn't lost for good.
 inline QStringList FilesCutShort;
 
 /// The file that a song, a preset or the settings name: where they say, else the one of that name in "Styles" or "MIDI

@@ -73,9 +73,7 @@ void RunWizard(StyleWizardAction action) {
 void StartStyleWizard() {
     NumberField::EndEdit();
     StopPlayingAndWait();
-    if (!MayReplaceStyle()) return;
-    CurrentSeqId = SequenceSlot::Song;  // the one that the wizard reads
-    if (!MayReplaceSong()) return;
+    if (!MayReplaceStyle() || !MayReplaceSong()) return;
     RunWizard(StyleWizardChoice().Ask());
     Engine(SendControlData)();  // the channels may have the song's instruments by now
 }

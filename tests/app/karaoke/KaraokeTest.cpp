@@ -139,6 +139,28 @@ TEST_F(KaraokeWindow, TapsAreKeptWhenTheUserLeavesTheWindow) {
     }
 }
 
+TEST_F(KaraokeWindow, AQuitAsksAboutTapsWhileTheSongStillPlays) {
+    Open<SeqKaraoke>().ShowView(false);
+    Control<TapEditor>().SetText("one two");
+    Control<TapEditor>().Select(0, 0);
+    Click("btnPlay");
+    Pass(500);
+    QTest::keyClick(&Control<TapEditor>(), Qt::Key_Space);
+    Boxes.Answers = {QMessageBox::Cancel};
+    EXPECT_FALSE(MayQuit());
+    EXPECT_TRUE(Boxes.Take().startsWith("Sequence has been changed"));
+}
+
+TEST_F(KaraokeWindow, OpenedAgainWithAnEmptyListItDoesNotSaveOverTheLastOne) {
+    Play("a.mid\n");
+    Open(WindowId::Sequencer);
+    SeqKaraoke::Window()->close();
+    InitialPlaylist = "gone.lst";  // as a backup may say
+    Open<SeqKaraoke>();
+    RunMenuItem("FileSavePlaylist");
+    EXPECT_EQ(ReadFile("", File("MIDI files/p.lst")), "a.mid\n");
+}
+
 TEST_F(KaraokeWindow, SyllablesTurnWithTheirNotesAndPagesAheadOfThem) {
     for (int together = 0; together < 4; ++together) AddText(0, 480, MetaType::Lyric, " ");
     AddLyrics();

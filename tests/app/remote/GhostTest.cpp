@@ -146,6 +146,14 @@ TEST_F(RemoteLink, OpensTheWindowOnlyForACommandAndHandsNothingOnDuringABatch) {
     EXPECT_EQ(SentNotes(), "+60 ");
 }
 
+TEST_F(RemoteLink, OpensNoWindowBeneathADialog) {
+    Phone phone;
+    Open(WindowId::Sequencer);
+    Live::Window()->close();
+    InDialog([] { RunMenuItem("EditQuantize"); }, [&] { phone.Tap(29); });
+    EXPECT_FALSE(Live::IfOpen());
+}
+
 TEST_F(RemoteLink, TheSwitchGoesBackWhenThePortIsTaken) {
     QTcpServer other;
     other.setProxy(QNetworkProxy::NoProxy);

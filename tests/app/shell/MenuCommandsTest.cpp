@@ -1,4 +1,5 @@
 #include "ProgramTest.h"
+#include "shared/files/Files.h"
 #include "shared/files/SongsAndStyles.h"
 #include "shared/program/Command.h"
 #include "shared/program/MainWindows.h"
@@ -93,4 +94,16 @@ TEST_F(MenuCommands, EachMenuItemHasOne) {
     const QStringList ofTextFields = {"EditCut", "EditCopy", "EditPaste"};
     for (const QString& item : App::Instance().Menus.ItemNames())
         EXPECT_TRUE(Command::Items().contains(item) || ofTextFields.contains(item)) << item.toStdString();
+}
+
+TEST_F(MenuCommands, WhatIsLeftOfADamagedStyleIsSavedUnderANameThatIsAskedFor) {
+    const QByteArray whole = *ReadFile("", StyleFile("Country.sty"));
+    const QByteArray damaged = whole.first(whole.size() / 2);
+    ASSERT_TRUE(WriteFile("", File("a.sty"), damaged));
+    ASSERT_TRUE(UseStyle(File("a.sty")));
+    GlobalStuff::SetWindow(WindowId::StyleEditor);
+    Boxes.Files = {File("b.sty")};
+    RunMenuItem("FileSaveStyleFile");
+    EXPECT_TRUE(ReadFile("", File("a.sty")) == damaged);
+    EXPECT_EQ(OpenedStyleFile, File("b.sty"));
 }

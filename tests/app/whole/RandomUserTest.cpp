@@ -1,12 +1,14 @@
 // Somebody who does anything at all, in each edition. RANDOM_USER_STEPS and RANDOM_USER_SEED give a longer or another
 // visit; RANDOM_USER_TRACE prints each step before it is done.
 
+#include <QCloseEvent>
 #include <QDirIterator>
 #include <QMenu>
 #include <QPointer>
 #include <QRandomGenerator>
 #include <QTabBar>
 #include <QTest>
+#include <memory>
 #include <set>
 
 #include "ProgramTest.h"
@@ -15,10 +17,14 @@
 #include "platform/Dialog.h"
 #include "platform/Progress.h"
 #include "platform/SpinWheel.h"
+#include "remote/Phone.h"
 #include "shared/files/SongsAndStyles.h"
+#include "shared/play/Edits.h"
 #include "shared/play/Transport.h"
+#include "shared/program/Program.h"
 #include "shell/App.h"
 #include "views/FolderBrowser.h"
+#include "whole/Work.h"
 
 using namespace GlobalStuff;
 
@@ -56,6 +62,19 @@ private:
     std::set<std::pair<int, int>> notes_;
 };
 
+/// Keeps the program from ending, at the last moment.
+struct StubbornWindow : QWidget {
+    StubbornWindow() {
+        setWindowModality(Qt::ApplicationModal);
+        show();
+    }
+    void closeEvent(QCloseEvent* event) override {
+        hasRefused = true;
+        event->ignore();
+    }
+    bool hasRefused = false;
+};
+
 class RandomUser : public QObject {
 public:
     RandomUser(quint32 seed, Messages& boxes) : random_(seed), boxes_(boxes) { qApp->installEventFilter(this); }
@@ -71,6 +90,8 @@ public:
         if (choice < 26) return PressAKey();
         if (choice < 42 && !form.isModal()) return UseMenuBar();
         if (choice < 44 && !form.isModal()) return CloseOrResize(form);
+        if (choice == 99) return QuitAndStay();
+        if (choice > 94 && ProductCode != EditionCode::Mirandol) return UsePhone();
         UseAControl(form);
     }
 
@@ -206,6 +227,37 @@ private:
         window.resize(size);
     }
 
+    /// Also beneath a dialog, as when the desktop's session ends.
+    void QuitAndStay() {
+        Say("quit");
+        const qsizetype start = story.size();
+        QWidget& form = InFront();
+        StubbornWindow last;
+        QEvent quit(QEvent::Quit);
+        QCoreApplication::sendEvent(qApp, &quit);
+        last.hide();
+        form.activateWindow();
+        EXPECT_FALSE(bClosing) << "nothing would be asked any more";
+        if (last.hasRefused) ExpectAllOffered(story.sliced(start).join('\n'));
+    }
+
+    /// It stays in the folder that it is shown, as the folder browsers do.
+    void UsePhone() {
+        const bool beneathDialog = QApplication::activeModalWidget();
+        const int32_t window = CurrentWindow;
+        if (!Ghost::IsConnected()) phone_ = std::make_unique<Phone>();
+        for (const QString& message : phone_->Heard()) {
+            if (message == "cl0000") phoneRows_.clear();
+            if (message.startsWith("al0000")) phoneRows_ += message;
+        }
+        const int row = Below(phoneRows_.size() + 1), button = Below(ProductCode == EditionCode::Tavrolo ? 56 : 8);
+        const bool touchesRow = QFileInfo(phoneRows_.value(row)).suffix().size() == 3 && OneIn(2);
+        Say(touchesRow ? "phone row " + phoneRows_[row] : "phone button " + QString::number(button));
+        phone_->Say(touchesRow ? QString::asprintf("li%02d\n", row).toUtf8()
+                               : QString::asprintf("bt%02d\nup%02d\n", button, button).toUtf8());
+        if (beneathDialog) EXPECT_EQ(CurrentWindow, window) << "the dialog has lost what it works on";
+    }
+
     static bool Takes(const QWidget* control) {
         const bool works = qobject_cast<const QAbstractButton*>(control) || qobject_cast<const QComboBox*>(control) ||
                            qobject_cast<const QLineEdit*>(control) ||
@@ -316,24 +368,27 @@ private:
 
     QRandomGenerator random_;
     Messages& boxes_;
+    std::unique_ptr<Phone> phone_;
+    QStringList phoneRows_;
 };
 
 struct Anybody : ProgramTest, testing::WithParamInterface<int32_t> {
     Anybody() : ProgramTest(GetParam(), UserFolder::Delivered) {}
 
-    static bool HasChanged(int32_t slot) { return Engine(SmfIsDirty)(slot) == 1; }
+    static int32_t SlotOnShow() {
+        if (bEditStyleTrack) return SequenceSlot::StyleTrack;
+        if (bEditLoops) return SequenceSlot::Loops;
+        return bCrvPlaying ? SequenceSlot::SongPlayer : SequenceSlot::Song;
+    }
 
-    /// Changed work stops being so only by a save, an undo, or the answer to a question.
-    void StepAndKeepWork(RandomUser& user) {
-        const bool song = HasChanged(SequenceSlot::Song), style = HasChanged(SequenceSlot::OfStyle(CurrentStyleId));
+    static void StepAndKeepWork(RandomUser& user) {
+        const std::vector<Work> before = AllWork();
         user.story.clear();
         user.Step();
         RunEventLoop();
         const QString story = user.story.join('\n');
-        if (story.contains("has been changed") || story.contains("FileSave") || story.contains("EditUndo")) return;
-        EXPECT_TRUE(!song || HasChanged(SequenceSlot::Song)) << "the song is lost:\n" << story.toStdString();
-        EXPECT_TRUE(!style || HasChanged(SequenceSlot::OfStyle(CurrentStyleId))) << "the style is lost:\n"
-                                                                                 << story.toStdString();
+        ExpectNothingLost(before, AllWork(), story);
+        EXPECT_EQ(CurrentSeqId, SlotOnShow()) << "Save would write another song, after\n" << story.toStdString();
     }
 
     static void StopEverything() {
@@ -359,6 +414,7 @@ struct Anybody : ProgramTest, testing::WithParamInterface<int32_t> {
 TEST_P(Anybody, BreaksNothingAndLosesNothing) {
     constexpr int32_t firstWindows[] = {WindowId::Live, WindowId::Mirandol, WindowId::Karaoke, WindowId::SongPlayer};
     Open(firstWindows[GetParam() - EditionCode::Tavrolo]);
+    bStyleList = ProductCode == EditionCode::Tavrolo;
     RandomUser user(quint32(FromEnvironment("RANDOM_USER_SEED", 1)), Boxes);
     Sounding sounding;
     for (int round = 1; !HasFailure() && user.steps < FromEnvironment("RANDOM_USER_STEPS", 300); ++round) {

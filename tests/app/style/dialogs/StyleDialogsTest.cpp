@@ -190,6 +190,20 @@ TEST_F(StyleDialogs, AnImportIsHeardAloneAndEndsWithItsDialog) {
     ExpectOneUndoRestores();
 }
 
+TEST_F(StyleDialogs, AQuitWhileAnImportIsHeardAsksAboutTheEditedStyle) {
+    Engine(SmfSetDirty)(SequenceSlot::OfStyle(CurrentStyleId));
+    Boxes.Files = {Path()};
+    InDialog([] { RunMenuItem("TrackImport"); },
+             [&] {
+                 Pass(600);
+                 Click("btnPlay");
+                 Boxes.Take();
+                 Boxes.Answers = {QMessageBox::Cancel};
+                 EXPECT_FALSE(MayQuit());
+                 EXPECT_TRUE(Boxes.Take().startsWith("Style has been changed"));
+             });
+}
+
 TEST_F(StyleDialogs, TheDrumTableGoesToAFileAndBack) {
     Engine(SetDrumNoteConversion)(50, 200, 0, false);
     InDialog([] { RunMenuItem("TrackDrumNotes"); },
