@@ -148,7 +148,7 @@ private:
         if (dialog.fileMode() == QFileDialog::Directory) {
             files = {ProgramTest::File(""), QDir::homePath()};
         } else if (dialog.acceptMode() == QFileDialog::AcceptSave) {
-            files = {ProgramTest::File("saved " + QString::number(steps))};
+            files = {OneIn(6) ? QString("/proc/unwritable") : ProgramTest::File("saved " + QString::number(steps))};
         } else {
             const QStringList patterns = OneIn(8) ? QStringList("*") : filter.split(' ');
             for (QDirIterator all(ProgramTest::File(""), patterns, QDir::Files, QDirIterator::Subdirectories);
@@ -255,7 +255,7 @@ private:
         Say(touchesRow ? "phone row " + phoneRows_[row] : "phone button " + QString::number(button));
         phone_->Say(touchesRow ? QString::asprintf("li%02d\n", row).toUtf8()
                                : QString::asprintf("bt%02d\nup%02d\n", button, button).toUtf8());
-        if (beneathDialog) EXPECT_EQ(CurrentWindow, window) << "the dialog has lost what it works on";
+        EXPECT_TRUE(!beneathDialog || CurrentWindow == window) << "the dialog has lost what it works on";
     }
 
     static bool Takes(const QWidget* control) {

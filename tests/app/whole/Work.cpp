@@ -1,5 +1,6 @@
 #include "whole/Work.h"
 
+#include <QFileInfo>
 #include <QRegularExpression>
 
 #include "ProgramTest.h"
@@ -74,19 +75,23 @@ bool WasGivenUp(const Work& work, const QString& story) {
     return work.question.isEmpty() || Tells(story, "asked: " + work.question + ".*No");
 }
 
-bool WasSaved(const Work& work, const QString& story) {
-    const bool offered = !work.question.isEmpty() && Tells(story, "asked: " + work.question + ".*Yes");
-    return offered || story.contains("menu " + work.save);
+bool WasSavedOnRequest(const Work& work, const QString& story) {
+    return !work.question.isEmpty() && Tells(story, "asked: " + work.question + ".*Yes\nfile: .*/saved");
+}
+
+bool WasSaved(const Work& before, const Work& after, const QString& story) {
+    const bool wanted = story.contains("menu " + before.save) || Tells(story, "asked: " + before.question + ".*Yes");
+    return wanted && !after.changed && (before.file != after.file || before.written != after.written);
 }
 
 void ExpectKept(const Work& before, const Work& after, const QString& story) {
-    const bool saved = WasSaved(before, story);
     const bool isOther = before.content != after.content;
     const bool replaced =
         before.isOpen != after.isOpen || (isOther && Tells(story, "^(menu File(New|Open|Import)|phone row)"));
-    const bool editedBack = !replaced && before.file == after.file && Tells(story, "txtSong|Transpose|phone|EditCut");
-    if (before.changed && (replaced || !after.changed))
-        EXPECT_TRUE(saved || WasGivenUp(before, story) || (editedBack && before.read == SheetIn)) << "it is lost";
+    const bool saved = WasSavedOnRequest(before, story) || (!replaced && WasSaved(before, after, story));
+    const bool editedBack = before.read == SheetIn && !replaced && before.file == after.file;  // it has no mark here
+    const bool isGone = before.changed && (replaced || !after.changed);
+    EXPECT_TRUE(!isGone || saved || editedBack || WasGivenUp(before, story)) << "it is lost";
 
     const bool isNew = isOther || before.file != after.file || before.changed != after.changed;
     const bool isFresh = replaced && !story.contains("phone button");  // that may open a window and edit in it
@@ -97,16 +102,24 @@ void ExpectKept(const Work& before, const Work& after, const QString& story) {
 }  // namespace
 
 std::vector<Work> AllWork() {
-    return {InSlot(SequenceSlot::Song, "Sequence has", "FileSaveMidiFile", OpenedMidiFile),
-            InSlot(SequenceSlot::OfStyle(CurrentStyleId), "Style has", "FileSaveStyleFile", OpenedStyleFile),
-            InSlot(SequenceSlot::Loops, "MIDI loops have", "FileSaveMidiFile", OpenedMidiLoops), Sheet(),
-            OpenPlaylist()};
+    std::vector<Work> all{
+        InSlot(SequenceSlot::Song, "Sequence has", "FileSaveMidiFile", OpenedMidiFile),
+        InSlot(SequenceSlot::OfStyle(CurrentStyleId), "Style has", "FileSaveStyleFile", OpenedStyleFile),
+        InSlot(SequenceSlot::Loops, "MIDI loops have", "FileSaveMidiFile", OpenedMidiLoops), Sheet(), OpenPlaylist()};
+    for (Work& work : all) work.written = QFileInfo(work.file).lastModified();
+    return all;
 }
 
 void ExpectNothingLost(const std::vector<Work>& before, const std::vector<Work>& after, const QString& story) {
+    QStringList savedFiles;  // the library or a style may be open as the song too
+    for (size_t kind = 0; kind < before.size(); ++kind)
+        if (WasSaved(before[kind], after[kind], story)) savedFiles += after[kind].file;
     for (size_t kind = 0; kind < before.size(); ++kind) {
-        SCOPED_TRACE(("the work of " + before[kind].save + ", after\n" + story).toStdString());
-        ExpectKept(before[kind], after[kind], story);
+        const Work& work = before[kind];
+        SCOPED_TRACE(("the work of " + work.save + ", after\n" + story).toStdString());
+        ExpectKept(work, after[kind], story);
+        EXPECT_TRUE(QFileInfo(work.file).lastModified() == work.written || savedFiles.contains(work.file))
+            << "something else has been written over its file";
     }
 }
 
