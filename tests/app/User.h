@@ -12,9 +12,9 @@ QWidget& InFront();
 
 /// The control of this name; without a name, the first of its class.
 template <class Kind = QWidget>
-Kind& Control(const QString& name = {}, const QWidget& form = InFront()) {
-    if (auto* control = form.findChild<Kind*>(name)) return *control;
-    throw std::runtime_error("no such control: " + name.toStdString());
+Kind& Control(QAnyStringView name = {}, const QWidget& form = InFront()) {
+    if (auto* control = form.findChild<Kind*>(name.toString())) return *control;
+    throw std::runtime_error("no such control: " + name.toString().toStdString());
 }
 
 /// What a label, button, field, pop-up or list's selected row reads.
