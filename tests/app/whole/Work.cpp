@@ -85,7 +85,8 @@ bool WasSaved(const Work& before, const Work& after, const QString& story) {
 }
 
 void ExpectKept(const Work& before, const Work& after, const QString& story) {
-    const bool isOther = before.content != after.content;
+    const bool hasNewFormat = story.startsWith("menu FilePreference");  // the same song gives other bytes then
+    const bool isOther = before.content != after.content && !hasNewFormat;
     const bool replaced =
         before.isOpen != after.isOpen || (isOther && Tells(story, "^(menu File(New|Open|Import)|phone row)"));
     const bool saved = WasSavedOnRequest(before, story) || (!replaced && WasSaved(before, after, story));
