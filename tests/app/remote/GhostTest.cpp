@@ -1,4 +1,4 @@
-#include <linux/filter.h>
+#include <netinet/in.h>
 #include <sys/socket.h>
 
 #include <QApplication>
@@ -87,12 +87,12 @@ TEST_F(RemoteLink, ReleasesTheKeysOfAPhoneOutOfReachAndKeepsItsConnection) {
     QTest::qWait(3500);  // a finger that rests says nothing either
     EXPECT_EQ(SentNotes(), "+60 ");
 
-    sock_filter dropAll = BPF_STMT(BPF_RET | BPF_K, 0);
-    const sock_fprog filter{1, &dropAll};
-    const auto socket = int(phone.socketDescriptor());
-    ASSERT_EQ(setsockopt(socket, SOL_SOCKET, SO_ATTACH_FILTER, &filter, sizeof filter), 0);
+    const auto dropPacketsBelow = [&](int hopsLeft) {
+        return setsockopt(int(phone.socketDescriptor()), IPPROTO_IP, IP_MINTTL, &hopsLeft, sizeof hopsLeft) == 0;
+    };
+    ASSERT_TRUE(dropPacketsBelow(255));  // that is all of them
     Await([] { return SentNotes() == "-60 "; });
-    ASSERT_EQ(setsockopt(socket, SOL_SOCKET, SO_DETACH_FILTER, &filter, sizeof filter), 0);
+    ASSERT_TRUE(dropPacketsBelow(0));
     phone.Say("up29\nbt30\nup30\n");
     EXPECT_EQ(SentNotes(), "+61 -61 ");
 }
