@@ -231,12 +231,12 @@ private:
     void QuitAndStay() {
         Say("quit");
         const qsizetype start = story.size();
-        QWidget& form = InFront();
+        const QPointer<QWidget> form = &InFront();  // the editor of a style's track closes
         StubbornWindow last;
         QEvent quit(QEvent::Quit);
         QCoreApplication::sendEvent(qApp, &quit);
         last.hide();
-        form.activateWindow();
+        if (form) form->activateWindow();
         EXPECT_FALSE(bClosing) << "nothing would be asked any more";
         if (last.hasRefused) ExpectAllOffered(story.sliced(start).join('\n'));
     }
