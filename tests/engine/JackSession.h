@@ -49,6 +49,7 @@ public:
         server_ = 0;
         for (int tries = 0; !ended_ && tries < 1000; ++tries)
             std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));  // the thread that has told us is still ending
         jack_client_close(client_);
     }
 
